@@ -1,0 +1,74 @@
+#include "base/settings.h"
+
+#include <charconv>
+#include <cmath>
+#include <cstdlib>
+#include <optional>
+
+#include "base/files.h"
+#include "base/text.h"
+
+namespace qm {
+namespace {
+
+template <class Number>
+std::optional<Number> number_setting(const char* name) {
+    const char* set = std::getenv(name);
+    std::string_view text = trim(set ? set : "");
+    if (text.starts_with('+')) text.remove_prefix(1);
+    Number number{};
+    const auto [end, error] = std::from_chars(text.data(), text.data() + text.size(), number);
+    if (error != std::errc{} || end != text.data() + text.size()) return std::nullopt;
+    return number;
+}
+
+std::string_view without_quotes(std::string_view value) {
+    const bool quoted =
+        value.size() >= 2 && (value.front() == '"' || value.front() == '\'') && value.back() == value.front();
+    return quoted ? value.substr(1, value.size() - 2) : value;
+}
+
+} // namespace
+
+bool flag_setting(const char* name, bool fallback) {
+    const char* set = std::getenv(name);
+    const std::string value = lower(trim(set ? set : ""));
+    if (value == "1" || value == "true" || value == "yes" || value == "on" || value == "y") return true;
+    if (value == "0" || value == "false" || value == "no" || value == "off" || value == "n") return false;
+    return fallback;
+}
+
+std::int64_t int_setting(const char* name, std::int64_t fallback, std::int64_t minimum) {
+    return std::max(number_setting<std::int64_t>(name).value_or(fallback), minimum);
+}
+
+double real_setting(const char* name, double fallback, double minimum) {
+    const auto number = number_setting<double>(name);
+    return std::max(number && std::isfinite(*number) ? *number : fallback, minimum);
+}
+
+std::string text_setting(const char* name, std::string_view fallback) {
+    const char* set = std::getenv(name);
+    return set ? std::string(set) : std::string(fallback);
+}
+
+std::vector<std::pair<std::string, std::string>> parse_settings(std::string_view text) {
+    std::vector<std::pair<std::string, std::string>> settings;
+    for (const std::string& whole_line : split(text, '\n')) {
+        std::string_view line = trim(whole_line);
+        if (line.starts_with("export ")) line = trim(line.substr(7));
+        const auto equals = line.find('=');
+        if (line.starts_with('#') || equals == std::string_view::npos || equals == 0) continue;
+        settings.emplace_back(trim(line.substr(0, equals)), without_quotes(trim(line.substr(equals + 1))));
+    }
+    return settings;
+}
+
+bool load_settings(const std::filesystem::path& file) {
+    const auto text = read_file(file);
+    if (!text) return false;
+    for (const auto& [name, value] : parse_settings(*text)) ::setenv(name.c_str(), value.c_str(), 0);
+    return true;
+}
+
+} // namespace qm

@@ -1,0 +1,28 @@
+// Settings come from the environment. An unreadable value counts as absent, so that a typing error never keeps a
+// program from starting.
+#pragma once
+
+#include <cstdint>
+#include <filesystem>
+#include <string>
+#include <string_view>
+#include <utility>
+#include <vector>
+
+namespace qm {
+
+// True for 1, true, yes, on, y; false for 0, false, no, off, n; anything else is the fallback.
+bool flag_setting(const char* name, bool fallback);
+std::int64_t int_setting(const char* name, std::int64_t fallback, std::int64_t minimum = INT64_MIN);
+double real_setting(const char* name, double fallback, double minimum);
+// An empty text is a setting too.
+std::string text_setting(const char* name, std::string_view fallback);
+
+// The lines NAME=VALUE of a settings file, in their order. Blank lines, comments (#) and lines without a name are left
+// out; quotes around a value are stripped, and so is the word "export" before a name.
+std::vector<std::pair<std::string, std::string>> parse_settings(std::string_view text);
+// Puts a settings file into the environment, below what is set there already. False when the file does not exist.
+// Belongs to the start of a program, before it has a second thread.
+bool load_settings(const std::filesystem::path& file);
+
+} // namespace qm

@@ -1,0 +1,35 @@
+#pragma once
+
+#include <compare>
+#include <functional>
+#include <string>
+#include <string_view>
+
+namespace qm {
+
+// One map under its many spellings: "wendlemoor", "maps\Wendlemoor.JSON" and "data/maps/wendlemoor.json" are the same.
+// Held as the plain lower-case name; packets carry the wire path.
+class MapId {
+public:
+    MapId() = default;
+    explicit MapId(std::string_view spelling);
+
+    const std::string& text() const { return text_; }
+    bool empty() const { return text_.empty(); }
+
+    std::string wire_path() const { return "data/maps/" + text_ + ".json"; }
+    // The document shown instead in winter, where there is one.
+    MapId winter_variant() const;
+
+    auto operator<=>(const MapId&) const = default;
+
+private:
+    std::string text_;
+};
+
+} // namespace qm
+
+template <>
+struct std::hash<qm::MapId> {
+    std::size_t operator()(const qm::MapId& id) const noexcept { return std::hash<std::string>()(id.text()); }
+};
