@@ -1,0 +1,73 @@
+#include "characters/actions.h"
+
+#include <algorithm>
+
+#include "base/log.h"
+#include "base/text.h"
+#include "characters/snapshot.h"
+
+namespace qm {
+namespace {
+
+bool is_used_up(const Item& item) {
+    constexpr std::string_view TYPES[] = {"healing", "mana", "revive", "consumable", "status_cure", "skill_respec"};
+    return std::find(std::begin(TYPES), std::end(TYPES), item.type) != std::end(TYPES) ||
+           contains(lower(item.name), "berry");
+}
+
+} // namespace
+
+ActionResult use_item(Player& player, std::size_t index, Actor* target) {
+    if (index >= player.inventory.stacks.size()) {
+        return ActionResult(player.name + " tried to use an invalid item.");
+    }
+    const Item item = player.inventory.stacks[index].item;
+    ActionResult result = item.use(target ? *target : player);
+    if (is_used_up(item)) player.inventory.take_one(index);
+    return result;
+}
+
+ActionResult learn_skill(Player& player, AbilityPtr ability) {
+    const std::string name = ability->name();
+    const auto known = get_all_abilities(player);
+    if (std::any_of(known.begin(), known.end(), [&](const AbilityPtr& other) { return other->name() == name; })) {
+        return ActionResult(fmt::format("{} already knows {}!", player.name, name));
+    }
+    const bool spell = ability->is_spell();
+    (spell ? player.magic : player.skills).push_back(std::move(ability));
+    return ActionResult(fmt::format("{} learned the {} {}!", player.name, spell ? "spell" : "skill", name));
+}
+
+ActionResult use_skill(Player& player, std::string_view name, Actor* target, Random& random) {
+    for (const AbilityPtr& skill : player.skills) {
+        if (skill->name() == name) return skill->use(player, target, random);
+    }
+    return ActionResult(fmt::format("{} doesn't know the skill {}!", player.name, name));
+}
+
+ActionResult cast_spell(Player& player, std::size_t index, Actor* target, Random& random) {
+    if (index >= player.magic.size()) return ActionResult(player.name + " tried to cast an invalid spell.");
+    const AbilityPtr& spell = player.magic[index];
+    if (player.mp < spell->facts().cost) return ActionResult(player.name + " doesn't have enough MP!");
+    return spell->use(player, target, random);
+}
+
+std::vector<AbilityPtr> get_all_abilities(const Player& player) {
+    std::vector<AbilityPtr> abilities = player.magic;
+    abilities.insert(abilities.end(), player.skills.begin(), player.skills.end());
+    return abilities;
+}
+
+void save(const Player& player, CharacterLink* link) {
+    if (!link) {
+        log_line("[WARN] Player.save(): no network client; skipping server save.");
+        return;
+    }
+    guarded("[ERROR] Player.save() failed to send player_update:", [&] {
+        json::object data = to_dict(player);
+        data["progress_only"] = true;
+        link->send({{"type", "player_update"}, {"player_id", player.id}, {"data", std::move(data)}});
+    });
+}
+
+} // namespace qm

@@ -1,0 +1,28 @@
+// What a character does with what he has, outside and inside a fight: using items, casting, and reporting to the
+// server.
+#pragma once
+
+#include <cstddef>
+#include <string_view>
+#include <vector>
+
+#include "characters/player.h"
+#include "characters/surroundings.h"
+
+namespace qm {
+
+// Uses one piece of a stack on the target, or on the player himself. Food, potions and the like are used up, whether
+// they helped or not.
+ActionResult use_item(Player& player, std::size_t inventory_index, Actor* target = nullptr);
+
+ActionResult learn_skill(Player& player, AbilityPtr ability);
+ActionResult use_skill(Player& player, std::string_view name, Actor* target, Random& random);
+// `index` is the spell's place in `magic`.
+ActionResult cast_spell(Player& player, std::size_t index, Actor* target, Random& random);
+// Spells first.
+std::vector<AbilityPtr> get_all_abilities(const Player& player);
+
+// Reports the character's progress to the server, which keeps him. Never moves him there.
+void save(const Player& player, CharacterLink* link);
+
+} // namespace qm

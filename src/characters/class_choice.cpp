@@ -1,0 +1,101 @@
+#include "characters/class_choice.h"
+
+#include <algorithm>
+
+#include "base/log.h"
+#include "base/text.h"
+#include "characters/equipment.h"
+#include "characters/levelling.h"
+#include "characters/skill_points.h"
+#include "characters/snapshot.h"
+#include "model/job_class.h"
+
+namespace qm {
+namespace {
+
+// The stats as if the character had been of this class from the start, with the gear he wears.
+void reroll_stats_for_class(Player& player, const ClassGrowth* growth, Random& random) {
+    player.stats = BASE_STATS;
+    for (std::int64_t level = 2; level <= player.level; ++level) {
+        for (const std::string_view stat : {"STR", "INT", "SPD", "LCK"}) player.stats.add(stat, random.whole(0, 1));
+        if (growth) player.stats.add_all(growth->stats, level > CLASS_CHOICE_LEVEL ? 2 : 1);
+    }
+    for (std::size_t i = 0; i < GAMEPLAY_SLOT_COUNT; ++i) {
+        if (const auto& item = player.gear[static_cast<GearSlot>(i)]) player.stats.add_all(item->stat_bonus());
+    }
+    player.active_set_bonuses.clear();
+    recompute_set_bonuses(player);
+    log_line("[CLASS][REROLL] {} -> {} stats={}", player.name, player.jobclass, write_json(to_json(player.stats)));
+}
+
+} // namespace
+
+ActionResult class_pending_result(const Player& player) {
+    return level_up_result(player,
+                           fmt::format("{} reached level {}! (Class selection pending)", player.name, player.level));
+}
+
+bool ask_for_class(Player& player, const Surroundings& around) {
+    if (player.class_selecting) return false;
+    if (!is_local(player, around)) {
+        log_line("[CLASS][SKIP] Non-owner saw {} hit {}", player.id, CLASS_CHOICE_LEVEL);
+        return false;
+    }
+    if (!around.class_chooser) {
+        log_line("[CLASS][WARN] nobody to ask for the class of {}", player.id);
+        return false;
+    }
+    player.class_selecting = true;
+    around.class_chooser->ask_for_class(player, player.jobclass);
+    return true;
+}
+
+bool maybe_select_class_at_level_10(Player& player, const Surroundings& around) {
+    return player.level >= CLASS_CHOICE_LEVEL && trim(player.jobclass).empty() && ask_for_class(player, around);
+}
+
+ActionResult adopt_class(Player& player, std::string_view chosen, const Surroundings& around) {
+    player.class_selecting = false;
+    const std::string previous = canon_jobclass_name(player.jobclass);
+    const std::string jobclass = canon_jobclass_name(chosen);
+    if (jobclass.empty()) return class_pending_result(player);
+    if (jobclass == previous) {
+        log_line("[CLASS][KEEP] {} kept class {}.", player.name, jobclass);
+        return ActionResult(fmt::format("{} keeps the class {}.", player.name, jobclass));
+    }
+
+    player.jobclass = jobclass;
+    log_line("[CLASS][CHOSEN] {} -> {}", player.name, jobclass);
+    const ClassGrowth* growth = class_growth(jobclass);
+    Maxima maxima = compute_max_hp_mp(player.level, jobclass);
+    if (!previous.empty()) {
+        respec_skill_tree(player);
+        reroll_stats_for_class(player, growth, around.random);
+    } else if (growth) {
+        player.stats.add_all(growth->stats);
+        maxima.hp += growth->first_choice.hp;
+        maxima.mp += growth->first_choice.mp;
+    }
+    // Maxima never fall here, though a Mage's own are lower than those of somebody without a class.
+    player.hp = player.max_hp = std::max(maxima.hp, player.max_hp);
+    player.mp = player.max_mp = std::max(maxima.mp, player.max_mp);
+    if (can_autoset_class_sprite(player.look.sprite_path)) {
+        if (std::string sheet = class_sprite_for(jobclass); !sheet.empty()) player.look.sprite_path = std::move(sheet);
+    }
+    guarantee_abilities(player);
+
+    if (around.link) {
+        guarded("[CLASS][WARN] Failed to send class selection update:", [&] {
+            around.link->send({{"type", "player_update"}, {"player_id", player.id}, {"data", to_dict(player)}});
+        });
+    }
+    if (previous.empty()) {
+        return level_up_result(
+            player, fmt::format("{} reached level {} and became a {}!", player.name, player.level, jobclass));
+    }
+    return level_up_result(
+        player, fmt::format("{} reached level {} and changed class {} -> {}! Skill tree reset and stats rerolled.",
+                            player.name, player.level, previous, jobclass));
+}
+
+} // namespace qm

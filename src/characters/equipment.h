@@ -1,0 +1,39 @@
+// Putting gear on and taking it off. Every item is in one place: in the inventory or worn. And `Player::stats` always
+// holds what the worn gear gives, single pieces and complete sets.
+#pragma once
+
+#include <cstddef>
+#include <map>
+#include <optional>
+#include <string>
+#include <string_view>
+
+#include "characters/player.h"
+#include "characters/surroundings.h"
+
+namespace qm {
+
+struct GearChange {
+    bool done;
+    std::string text; // for the player: what was done, or why not
+};
+
+// Wears one piece of a stack; what it displaces returns to the inventory. Gear that can be drawn on the character goes
+// to a vanity slot, so without a `paper_doll` everything goes where it counts.
+GearChange equip_item(Player& player, std::size_t inventory_index, const PaperDoll* paper_doll = nullptr);
+GearChange unequip_slot(Player& player, GearSlot slot);
+
+// The slot that a name from a menu or packet means: "armor" is the chest, "accessory" the first one, "cloak" the
+// vanity cape.
+std::optional<GearSlot> worn_slot_named(std::string_view name);
+
+// The vanity slot in which an item can be drawn. `slot_hint` is where it would be worn otherwise.
+std::optional<GearSlot> vanity_slot_with_art(const Player& wearer, const Item& item, std::string_view slot_hint,
+                                             const PaperDoll& paper_doll);
+
+// The bonuses of the sets of which enough pieces are worn, by set id. There is nothing for half a set.
+std::map<std::string, Tally> complete_set_bonuses(const Gear& gear);
+// Puts the right set bonuses into the stats, in place of those that are there.
+void recompute_set_bonuses(Player& player);
+
+} // namespace qm

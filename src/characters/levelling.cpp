@@ -1,0 +1,137 @@
+#include "characters/levelling.h"
+
+#include <algorithm>
+
+#include "base/log.h"
+#include "base/numbers.h"
+#include "characters/class_choice.h"
+#include "characters/skill_points.h"
+#include "model/job_class.h"
+
+namespace qm {
+namespace {
+
+// Tells the server what a level changed. It carries no position, so that it never moves anybody.
+void sync_level(const Player& player, const Surroundings& around) {
+    if (!around.link || player.id.empty() || !is_local(player, around)) return;
+    around.link->send({{"type", "player_update"},
+                       {"player_id", player.id},
+                       {"data",
+                        {{"level", player.level},
+                         {"exp", player.exp},
+                         {"total_exp", player.total_exp},
+                         {"hp", player.hp},
+                         {"mp", player.mp},
+                         {"max_hp", player.max_hp},
+                         {"max_mp", player.max_mp},
+                         {"stats", to_json(player.stats)},
+                         {"jobclass", player.jobclass.empty() ? json::value() : json::value(player.jobclass)},
+                         {"skill_points_total", player.skill_points_total},
+                         {"skill_tree_ranks", to_json(player.skill_tree_ranks)}}}});
+}
+
+void celebrate(Player& player, const Surroundings& around) {
+    if (!around.link) return;
+    around.link->celebrate_level_up(player, {{"type", "level_up_fx"},
+                                             {"player_id", player.id},
+                                             {"level", player.level},
+                                             {"map", player.map},
+                                             {"x", player.x},
+                                             {"y", player.y}});
+}
+
+void add_class_bonus(Player& player, const ClassGrowth& growth) {
+    player.stats.add_all(growth.stats);
+    const auto [hp, mp] = growth.from_level_11;
+    if (hp == 0 && mp == 0) return;
+    player.hp = player.max_hp += hp;
+    player.mp = player.max_mp += mp;
+    log_line("[LEVEL UP][CLASSBONUS] +HP:{} +MP:{} -> ({},{})", hp, mp, player.max_hp, player.max_mp);
+}
+
+ActionResult level_up(Player& player, const Surroundings& around) {
+    ++player.level;
+    guarantee_abilities(player); // each level earns a skill point
+    const Maxima formula = compute_max_hp_mp(player.level, player.jobclass);
+    player.hp = player.max_hp = std::max({formula.hp, player.max_hp, player.hp});
+    player.mp = player.max_mp = std::max({formula.mp, player.max_mp, player.mp});
+    for (const std::string_view stat : {"STR", "INT", "SPD", "LCK"}) player.stats.add(stat, around.random.whole(0, 1));
+
+    if (player.level == CLASS_CHOICE_LEVEL && (player.jobclass.empty() || !is_local(player, around))) {
+        return class_pending_result(player);
+    }
+    if (const ClassGrowth* growth = class_growth(player.jobclass)) {
+        player.stats.add_all(growth->stats);
+        if (player.level > CLASS_CHOICE_LEVEL) add_class_bonus(player, *growth);
+    }
+    guarded("[LEVEL][SYNC][WARN]", [&] { sync_level(player, around); });
+    guarded("[LEVELUP][FX][ERR]", [&] { celebrate(player, around); });
+    return level_up_result(player, fmt::format("{} reached level {}!", player.name, player.level));
+}
+
+} // namespace
+
+std::int64_t exp_to_next_level(const Player& player) { return exp_to_next_level_for(player.level); }
+
+std::optional<ActionResult> gain_exp(Player& player, std::int64_t amount, const Surroundings& around) {
+    amount = bound(amount, -MAX_EXP, MAX_EXP);
+    if (amount > 0) player.total_exp += amount;
+    player.exp += amount;
+    std::optional<ActionResult> result;
+    bool class_choice = false;
+    while (player.exp >= exp_to_next_level(player)) {
+        player.exp -= exp_to_next_level(player);
+        result = level_up(player, around);
+        class_choice |= player.level == CLASS_CHOICE_LEVEL;
+    }
+    if (!result) return result;
+    guarded("[LEVEL][SYNC][WARN]", [&] { sync_level(player, around); });
+    // Last of all, because the answer may come at once.
+    if (class_choice) ask_for_class(player, around);
+    return result;
+}
+
+void clamp_hp_mp(Player& player) {
+    player.hp = std::min(player.hp, player.max_hp);
+    player.mp = std::min(player.mp, player.max_mp);
+}
+
+void recalculate_max_hp_mp(Player& player) {
+    const Maxima maxima = compute_max_hp_mp(player.level, player.jobclass);
+    player.max_hp = maxima.hp;
+    player.max_mp = maxima.mp;
+    clamp_hp_mp(player);
+    log_line("[RECALC] {} level {} ({}) -> max HP: {}, max MP: {}", player.name, player.level,
+             player.jobclass.empty() ? "No Class" : player.jobclass, player.max_hp, player.max_mp);
+}
+
+const ClassGrowth* class_growth(std::string_view jobclass) {
+    static const ClassGrowth CLASSES[] = {
+        // clang-format off
+        //                with each level          from 11: HP MP   first choice: HP MP
+        {"Warrior",      {{"STR", 1}},                     {5, 0},               {5, 0}},
+        {"Mage",         {{"INT", 1}},                     {0, 3},               {0, 2}},
+        {"Cleric",       {{"INT", 1}},                     {0, 3},               {0, 2}},
+        {"Thief",        {{"SPD", 1}, {"LCK", 1}},         {0, 0},               {0, 0}},
+        {"Lancer",       {{"STR", 1}},                     {4, 0},               {0, 0}},
+        {"Archer",       {{"SPD", 1}, {"LCK", 1}},         {0, 0},               {0, 0}},
+        {"Beast Master", {{"INT", 1}, {"SPD", 1}},         {2, 2},               {2, 2}},
+        // clang-format on
+    };
+    const std::string name = canon_jobclass_name(jobclass);
+    const auto* row = std::find_if(std::begin(CLASSES), std::end(CLASSES),
+                                   [&](const ClassGrowth& growth) { return growth.name == name; });
+    return row == std::end(CLASSES) ? nullptr : row;
+}
+
+bool is_local(const Player& player, const Surroundings& around) {
+    return !around.link || around.link->is_local(player);
+}
+
+ActionResult level_up_result(const Player& player, std::string text) {
+    ActionExtras extras;
+    extras.level_up = player.level;
+    return ActionResult(std::move(text), 0, std::move(extras));
+}
+
+} // namespace qm

@@ -1,0 +1,305 @@
+#include "characters/snapshot.h"
+
+#include <algorithm>
+#include <array>
+#include <vector>
+
+#include "base/log.h"
+#include "base/text.h"
+#include "characters/equipment.h"
+#include "characters/hair.h"
+#include "characters/levelling.h"
+#include "characters/skill_points.h"
+#include "characters/snapshot_forms.h"
+#include "model/job_class.h"
+
+namespace qm {
+namespace {
+
+// Who uses a key, in columns as in a listing of files: "wnu--" is written, read into a new character and read by an
+// update, and the other readers pass it by.
+enum class Use : std::size_t {
+    write,         // w  to_dict
+    new_character, // n  player_from_dict
+    update,        // u  update_from_dict
+    packet,        // p  apply_player_update
+    brief,         // b  deserialize_player
+};
+struct Uses {
+    consteval Uses(const char (&columns)[6]) {
+        for (std::size_t i = 0; i < allowed.size(); ++i) {
+            if (columns[i] != '-' && columns[i] != "wnupb"[i]) throw "a letter stands in the wrong column";
+            allowed[i] = columns[i] != '-';
+        }
+    }
+    bool include(Use use) const { return allowed[static_cast<std::size_t>(use)]; }
+    std::array<bool, 5> allowed{};
+};
+
+// What a reader does with a value that can't be what the field holds.
+enum class BadValue {
+    keeps,  // the field stays as it was
+    resets, // the field becomes that of a new character
+    spares, // the same, but a new character keeps the thing in his bag, for a program that can read it
+};
+constexpr BadValue KEEPS = BadValue::keeps, RESETS = BadValue::resets, SPARES = BadValue::spares;
+
+struct Field {
+    std::string_view key;
+    Uses uses;
+    BadValue bad_value;
+    snapshot::Form form;
+    std::string_view newer_key = {}; // then this one is read only when the newer one is absent or null
+};
+
+std::string style_or_yellow(std::string_view style) {
+    std::string name = lower(trim(style));
+    return name.empty() ? "yellow" : name;
+}
+std::string lower_trimmed(std::string_view text) { return lower(trim(text)); }
+
+// Far beyond every map, and small enough to be counted in pixels.
+constexpr std::int64_t MAX_TILE = 1'000'000;
+
+json::value abilities(const std::vector<AbilityPtr>& list) {
+    json::array result;
+    result.reserve(list.size());
+    for (const AbilityPtr& ability : list) result.push_back(ability->to_dict());
+    return result;
+}
+
+// The format of the snapshot, in the order in which it is written.
+const std::vector<Field>& fields() {
+    using namespace snapshot;
+    using P = Player;
+    using A = Appearance;
+    using S = StaffRole;
+    using C = CommunityLink;
+    static const std::vector<Field> FIELDS{
+        // clang-format off
+        // key                      used by  bad value  form                                            newer key
+
+        // Who he is. An update never changes it.
+        {"player_id",               "wn--b", KEEPS,  text(&P::id)},
+        {"uuid",                    "wn--b", KEEPS,  text(&P::uuid)},
+        {"username",                "wnupb", KEEPS,  text(&P::name)},
+        {"name",                    "-nupb", KEEPS,  text(&P::name),                                  "username"},
+        {"race",                    "-n--b", KEEPS,  text(&P::race)},
+
+        // Progress.
+        {"level",                   "wnupb", KEEPS,  whole({1, MAX_LEVEL}, &P::level)},
+        {"exp",                     "wnupb", KEEPS,  whole({-MAX_EXP, MAX_EXP}, &P::exp)},
+        {"total_exp",               "wn-pb", KEEPS,  whole(NOT_NEGATIVE, &P::total_exp)},
+        {"gold",                    "wnupb", KEEPS,  whole(ANY, &P::gold)},
+        {"jobclass",                "wnupb", KEEPS,  text_or_null(&P::jobclass)},
+        {"professions",             "wnupb", KEEPS,  professions()},
+        {"skill_tree_ranks",        "wnupb", KEEPS,  tally(&P::skill_tree_ranks)},
+        {"skill_points_total",      "wnupb", KEEPS,  whole(NOT_NEGATIVE, &P::skill_points_total)},
+        {"skill_points_available",  "w----", KEEPS,  derived(get_skill_points_available)},
+        {"monster_kills",           "wn-p-", KEEPS,  tally(&P::monster_kills)},
+        {"known_enemy_weaknesses",  "wn-pb", KEEPS,  known_weaknesses()},
+        {"boss_cooldowns",          "wn---", KEEPS,  json_object(&P::boss_cooldowns)},
+
+        // Strength. `stats` hold what the gear and its sets give. The maxima follow from level and class, the
+        // abilities from the ranks.
+        {"hp",                      "wnupb", KEEPS,  whole(ANY, &P::hp)},
+        {"mp",                      "wnupb", KEEPS,  whole(ANY, &P::mp)},
+        {"max_hp",                  "w----", KEEPS,  derived([](const P& p) { return p.max_hp; })},
+        {"max_mp",                  "w----", KEEPS,  derived([](const P& p) { return p.max_mp; })},
+        {"stats",                   "wnupb", KEEPS,  tally(&P::stats)},
+        {"magic",                   "w----", KEEPS,  derived([](const P& p) { return abilities(p.magic); })},
+        {"skills",                  "w----", KEEPS,  derived([](const P& p) { return abilities(p.skills); })},
+        {"boost_points",            "wn--b", KEEPS,  whole(ANY, &P::boost_points)},
+        {"boost_max",               "wn--b", KEEPS,  whole({1, ANY.high}, &P::boost_max)},
+        {"in_combat",               "wnupb", KEEPS,  flag(&P::in_combat)},
+        // Beside them "status_poison" and its like hold the turns left of each status: see STATUS_PREFIX.
+
+        // What he carries and wears. Old records and readers have "armor" in place of the chest, and "accessory" in
+        // place of both accessories.
+        {"inventory",               "wnupb", KEEPS,  inventory()},
+        {"weapon",                  "wnupb", SPARES, worn(GearSlot::weapon)},
+        {"offhand",                 "wnup-", SPARES, worn(GearSlot::offhand)},
+        {"helmet",                  "wnup-", SPARES, worn(GearSlot::helmet)},
+        {"chest",                   "wnupb", SPARES, worn(GearSlot::chest)},
+        {"gloves",                  "wnup-", SPARES, worn(GearSlot::gloves)},
+        {"legs",                    "wnup-", SPARES, worn(GearSlot::legs)},
+        {"boots",                   "wnup-", SPARES, worn(GearSlot::boots)},
+        {"lantern",                 "wnup-", SPARES, worn(GearSlot::lantern)},
+        {"accessory1",              "wnupb", SPARES, worn(GearSlot::accessory1)},
+        {"accessory2",              "wnup-", SPARES, worn(GearSlot::accessory2)},
+        {"armor",                   "wnupb", SPARES, worn_in_one_of(GearSlot::chest, GearSlot::chest), "chest"},
+        {"accessory",               "wnupb", SPARES, worn_in_one_of(GearSlot::accessory1, GearSlot::accessory2),
+                                                                                                      "accessory1"},
+        {"vanity_head",             "wnupb", SPARES, worn(GearSlot::vanity_head)},
+        {"vanity_body",             "wnupb", SPARES, worn(GearSlot::vanity_body)},
+        {"vanity_legs",             "wnupb", SPARES, worn(GearSlot::vanity_legs)},
+        {"vanity_weapon",           "wnupb", SPARES, worn(GearSlot::vanity_weapon)},
+        {"vanity_offhand",          "wnupb", SPARES, worn(GearSlot::vanity_offhand)},
+        {"vanity_cape",             "wnupb", SPARES, worn(GearSlot::vanity_cape)},
+
+        // Where he stands. Whoever sends the epoch of his map sets it himself, and whoever receives packets knows which
+        // of them are stale.
+        {"x",                       "wnu--", KEEPS,  whole({-MAX_TILE, MAX_TILE}, &P::x)},
+        {"y",                       "wnu--", KEEPS,  whole({-MAX_TILE, MAX_TILE}, &P::y)},
+        {"map",                     "wnu-b", KEEPS,  text_or_null(&P::map)},
+        {"direction",               "wn-pb", KEEPS,  direction()},
+        {"map_epoch",               "w----", KEEPS,  derived([](const P&) { return 0; })},
+
+        // How he looks.
+        {"sprite_path",             "wnupb", RESETS, asset_path(&P::look, &A::sprite_path)},
+        {"sprite_rev",              "wnupb", RESETS, whole(ANY, &P::look, &A::sprite_rev)},
+        {"hair_style",              "wnupb", KEEPS,  normal_text(canonical_hair_style, &P::look, &A::hair_style)},
+        {"hair_color",              "wnupb", RESETS, colour(&P::look, &A::hair_color)},
+        {"color_overlay",           "wn-p-", RESETS, colour_overlay()},
+        {"invis",                   "wnupb", KEEPS,  flag(&P::look, &A::invis)},
+        {"aura_enabled",            "wnupb", KEEPS,  flag(&P::look, &A::aura_enabled)},
+        {"aura_style",              "wnupb", RESETS, normal_text(style_or_yellow, &P::look, &A::aura_style)},
+        {"chat_text_color",         "wnup-", RESETS, colour(&P::look, &A::chat_text_color)},
+        {"chat_bubble_color",       "wnup-", RESETS, colour(&P::look, &A::chat_bubble_color)},
+        {"premium_owned_skins",     "wnupb", KEEPS,  cosmetics(premium_skins, &A::premium_owned_skins)},
+        {"premium_selected_skin",   "wnupb", RESETS, cosmetic(premium_skins, &A::premium_selected_skin)},
+        {"premium_owned_familiars", "wnupb", KEEPS,  cosmetics(premium_familiars, &A::premium_owned_familiars)},
+        {"premium_selected_familiar", "wnupb", RESETS, cosmetic(premium_familiars, &A::premium_selected_familiar)},
+
+        // What only the server may say. A character never claims it for himself, so it isn't written.
+        {"is_gm",                   "-nupb", KEEPS,  flag(&P::staff, &S::is_gm)},
+        {"is_mod",                  "-nupb", KEEPS,  flag(&P::staff, &S::is_mod)},
+        {"staff_role",              "-nupb", KEEPS,  normal_text(lower_trimmed, &P::staff, &S::staff_role)},
+        {"title",                   "-nupb", KEEPS,  normal_text(trim, &P::staff, &S::title)},
+        {"chat_tag",                "-nupb", KEEPS,  normal_text(trim, &P::staff, &S::chat_tag)},
+        {"discord_linked",          "-n-p-", KEEPS,  flag(&P::community, &C::linked)},
+        {"discord_user_id",         "-n-p-", KEEPS,  text(&P::community, &C::user_id)},
+        {"discord_id",              "-n-p-", KEEPS,  text(&P::community, &C::user_id),        "discord_user_id"},
+        {"discord_link_status",     "-n-p-", KEEPS,  text(&P::community, &C::status)},
+        {"discord_link_prompt_pending",  "-n-p-", KEEPS, flag(&P::community, &C::prompt_pending)},
+        {"discord_link_prompt_declined", "-n-p-", KEEPS, flag(&P::community, &C::prompt_declined)},
+        {"discord_link_prompt_last_ts",  "-n-p-", KEEPS, whole(ANY, &P::community, &C::prompt_last_ts)},
+        {"discord_link_prompt_reason",   "-n-p-", KEEPS, text(&P::community, &C::prompt_reason)},
+        {"friends",                 "-n---", KEEPS,  friends()},
+        {"options",                 "-n-p-", KEEPS,  options()},
+        // clang-format on
+    };
+    return FIELDS;
+}
+
+// Every status counter has a key of its own: the status under this prefix, with the turns left.
+constexpr std::string_view STATUS_PREFIX = "status_";
+constexpr std::int64_t MAX_TURNS = 1'000'000;
+
+void write_statuses(const Player& player, json::object& snapshot) {
+    for (const auto& [status, turns] : player.statuses) {
+        snapshot.insert_or_assign(std::string(STATUS_PREFIX) + status, turns);
+    }
+}
+
+void read_statuses(Player& player, const json::object& snapshot) {
+    for (const auto& [key, value] : snapshot) {
+        if (!key.starts_with(STATUS_PREFIX)) continue;
+        const std::int64_t turns = as_int(value).value_or(0);
+        player.statuses.set(std::string_view(key).substr(STATUS_PREFIX.size()), bound(turns, -MAX_TURNS, MAX_TURNS));
+    }
+}
+
+void read_fields(Player& player, const json::object& snapshot, Use use) {
+    static const Player NEWCOMER(0, 0);
+    for (const Field& field : fields()) {
+        if (!field.uses.include(use)) continue;
+        if (!field.newer_key.empty() && find(snapshot, field.newer_key)) continue;
+        const json::value* value = snapshot.if_contains(field.key); // also null, which empties a slot
+        if (!value || field.form.read(player, *value)) continue;
+        log_line("[SNAPSHOT][WARN] {}: bad {}", player.name, field.key);
+        if (field.bad_value == BadValue::resets) field.form.read(player, field.form.write(NEWCOMER));
+        if (field.bad_value == BadValue::spares && use == Use::new_character) player.inventory.set_aside(*value);
+    }
+    read_statuses(player, snapshot);
+
+    StaffRole& staff = player.staff;
+    if (staff.is_gm) staff.is_mod = false;
+    if (staff.is_gm || staff.is_mod) {
+        staff.staff_role = staff.is_gm ? "gm" : "mod";
+        if (staff.title.empty()) staff.title = staff.is_gm ? "Game Master" : "Moderator";
+        if (staff.chat_tag.empty()) staff.chat_tag = staff.is_gm ? "[GM]" : "[MOD]";
+    }
+}
+
+// What follows from the fields, once they are read.
+void settle(Player& player, const json::object& snapshot) {
+    if (auto& in_hand = player.gear[GearSlot::weapon]; !in_hand) in_hand = player.gear[GearSlot::vanity_weapon];
+    // Whoever sent the stats had the sets' bonuses in them. Adding them again would make the character stronger with
+    // every login.
+    if (find_object(snapshot, "stats")) player.active_set_bonuses = complete_set_bonuses(player.gear);
+    player.hp = bound<std::int64_t>(player.hp, 0, player.max_hp);
+    player.mp = bound<std::int64_t>(player.mp, 0, player.max_mp);
+    guarantee_abilities(player);
+}
+
+Player new_character(const json::object& snapshot, Use use) {
+    Player player(0, 0);
+    player.id.clear();
+    player.exp = player.gold = player.skill_points_total = 0;
+    player.total_exp = -1;
+    player.hp = player.mp = snapshot::ANY.high; // without a word about them they are full
+    read_fields(player, snapshot, use);
+
+    if (player.id.empty()) player.id = player.name;
+    if (player.total_exp < 0) player.total_exp = total_exp_from_level_exp(player.level, player.exp);
+    recalculate_max_hp_mp(player);
+    settle(player, snapshot);
+    return player;
+}
+
+// Level and class decide over the maxima, but a level-up or a first class may have left them higher. That lasts until
+// something happens to what he wears or is.
+bool maxima_are_due(const Player& before, const Player& after, const json::object& snapshot) {
+    if (before.level != after.level || before.jobclass != after.jobclass || before.stats != after.stats) return true;
+    if (before.gear != after.gear || find(snapshot, "weapon")) return true;
+    for (std::size_t slot = 0; slot < GAMEPLAY_SLOT_COUNT; ++slot) {
+        const auto place = static_cast<GearSlot>(slot);
+        if (place != GearSlot::weapon && after.gear[place]) return true;
+    }
+    return false;
+}
+
+void change(Player& player, const json::object& snapshot, Use use) {
+    Player changed = player; // whatever fails on the way changes nothing
+    read_fields(changed, snapshot, use);
+    if (player.gear.weapon_is_vanity_weapon() && !snapshot.contains("weapon")) {
+        changed.gear[GearSlot::weapon] = changed.gear[GearSlot::vanity_weapon];
+    }
+    if (maxima_are_due(player, changed, snapshot)) recalculate_max_hp_mp(changed);
+    settle(changed, snapshot);
+    player = std::move(changed);
+}
+
+} // namespace
+
+json::object to_dict(const Player& player) {
+    json::object snapshot;
+    snapshot.reserve(fields().size() + player.statuses.size());
+    for (const Field& field : fields()) {
+        if (field.uses.include(Use::write)) snapshot.emplace(field.key, field.form.write(player));
+    }
+    write_statuses(player, snapshot);
+    return snapshot;
+}
+
+Player player_from_dict(const json::object& snapshot) {
+    Player player = new_character(snapshot, Use::new_character);
+    if (player.in_combat && !bool_or(snapshot, "in_battle", false)) {
+        log_line("[FIX] Resetting stale in_combat flag for {}", player.name);
+        player.in_combat = player.finished_battle = false;
+        player.pending_battle = true;
+    }
+    return player;
+}
+
+void update_from_dict(Player& player, const json::object& snapshot) {
+    change(player, snapshot, Use::update);
+    if (player.map.empty()) player.map = "data/maps/wendlemoor.json";
+}
+
+void apply_player_update(Player& player, const json::object& data) { change(player, data, Use::packet); }
+
+Player deserialize_player(const json::object& snapshot) { return new_character(snapshot, Use::brief); }
+
+} // namespace qm

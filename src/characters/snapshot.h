@@ -1,0 +1,26 @@
+// The character's snapshot: the JSON object in which he travels between programs and rests in the server's records.
+// Its format is the table at the head of snapshot.cpp.
+#pragma once
+
+#include "base/json.h"
+#include "characters/player.h"
+
+namespace qm {
+
+json::object to_dict(const Player& player);
+
+// A new character. What is missing or unreadable takes its default; an inventory entry that nobody here knows is kept
+// and written back as it came.
+Player player_from_dict(const json::object& snapshot);
+
+// Changes what the snapshot names, and never who the character is. A bad value leaves its field as it was.
+void update_from_dict(Player& player, const json::object& snapshot);
+
+// The same for the data of a "player_update", which may change more. Its position and map are left to the caller, who
+// knows whether they are news.
+void apply_player_update(Player& player, const json::object& data);
+
+// A new character with only what a fight or a list needs.
+Player deserialize_player(const json::object& snapshot);
+
+} // namespace qm

@@ -1,0 +1,184 @@
+#include "characters/snapshot_forms.h"
+
+#include <algorithm>
+#include <set>
+#include <stdexcept>
+
+#include "base/text.h"
+#include "model/item_catalogue.h"
+
+namespace qm::snapshot {
+namespace {
+
+// An item that can't be read is the one that the catalogue has under its name, if there is one.
+std::optional<Item> read_item(const json::value& value) {
+    const json::object* object = value.if_object();
+    if (object) {
+        try {
+            return Item::from_dict(*object);
+        } catch (const std::invalid_argument&) {
+        }
+    }
+    const auto name = object ? text_or(*object, "name", "") : as_text(value).value_or("");
+    const Item* prototype = name.empty() ? nullptr : find_item(name);
+    return prototype ? std::optional(*prototype) : std::nullopt;
+}
+
+// An entry may also be the item itself, or its name.
+std::optional<StackedItem> read_stack(const json::value& entry) {
+    const json::object* object = entry.if_object();
+    const json::value* inside = object ? find(*object, "item") : nullptr;
+    auto item = read_item(inside ? *inside : entry);
+    if (!item) return std::nullopt;
+    const std::int64_t quantity = object ? int_or(*object, "quantity", 1) : 1;
+    return StackedItem{*std::move(item), std::max<std::int64_t>(1, quantity)};
+}
+
+std::vector<std::string> words_of(const json::value& value) {
+    std::vector<std::string> words;
+    const auto add = [&words](const json::value& entry) {
+        std::string word = lower(trim(as_text(entry).value_or("")));
+        if (word.empty() || std::find(words.begin(), words.end(), word) != words.end()) return;
+        words.push_back(std::move(word));
+    };
+    if (const json::array* list = value.if_array()) {
+        for (const json::value& entry : *list) add(entry);
+    } else {
+        add(value);
+    }
+    return words;
+}
+
+} // namespace
+
+Form cosmetic(Catalogue catalogue, std::string Appearance::*selected) {
+    return normal_text([=](std::string_view id) { return catalogue().normalize(id); }, &Player::look, selected);
+}
+
+Form cosmetics(Catalogue catalogue, std::vector<std::string> Appearance::*owned) {
+    return form(
+        [](const std::vector<std::string>& field) { return json::value(json::array(field.begin(), field.end())); },
+        [=](const json::value& value) { return std::optional(catalogue().normalize_owned(value)); }, &Player::look,
+        owned);
+}
+
+Form worn(GearSlot slot) {
+    return {[slot](const Player& player) -> json::value {
+                const auto& item = player.gear[slot];
+                return item ? json::value(item->to_dict()) : json::value();
+            },
+            [slot](Player& player, const json::value& value) {
+                std::optional<Item> item;
+                if (as_bool(value) && !(item = read_item(value))) return false;
+                player.gear[slot] = std::move(item);
+                return true;
+            }};
+}
+
+Form worn_in_one_of(GearSlot first, GearSlot second) {
+    return {[=](const Player& player) { return worn(player.gear[first] ? first : second).write(player); },
+            [=](Player& player, const json::value& value) {
+                if (!as_bool(value)) return true;
+                std::optional<Item> item = read_item(value);
+                if (!item) return false;
+                for (const GearSlot slot : {first, second}) {
+                    if (player.gear[slot] && items_equivalent(*player.gear[slot], *item)) return true;
+                }
+                player.gear[first] = std::move(item);
+                return true;
+            }};
+}
+
+Form inventory() {
+    return form(
+        [](const Inventory& field) {
+            json::array entries;
+            entries.reserve(field.stacks.size() + field.unreadable.size());
+            for (const StackedItem& stack : field.stacks) entries.push_back(stack.to_dict());
+            for (const json::value& entry : field.unreadable) entries.push_back(entry);
+            return json::value(std::move(entries));
+        },
+        [](const json::value& value) -> std::optional<Inventory> {
+            const json::array* entries = value.if_array();
+            if (!entries) return std::nullopt;
+            Inventory result;
+            result.stacks.reserve(entries->size());
+            for (const json::value& entry : *entries) {
+                if (auto stack = read_stack(entry)) {
+                    result.stacks.push_back(*std::move(stack));
+                } else {
+                    result.unreadable.push_back(entry);
+                }
+            }
+            return result;
+        },
+        &Player::inventory);
+}
+
+Form professions() {
+    return form([](const Professions& field) { return json::value(to_json(field)); },
+                [](const json::value& value) { return std::optional(professions_from_json(value)); },
+                &Player::professions);
+}
+
+Form direction() {
+    return form([](Direction field) { return json::value(static_cast<int>(field)); },
+                [](const json::value& value) -> std::optional<Direction> {
+                    const auto number = as_int(value);
+                    if (!number) return std::nullopt;
+                    return static_cast<Direction>(bound<std::int64_t>(*number, 0, 3));
+                },
+                &Player::direction);
+}
+
+Form colour_overlay() {
+    using Overlay = std::optional<Appearance::Overlay>;
+    return form(
+        [](const Overlay& field) {
+            return field ? json::value{field->r, field->g, field->b, field->a} : json::value();
+        },
+        [](const json::value& value) -> std::optional<Overlay> {
+            const std::optional<Rgb> rgb = as_rgb(value);
+            if (!rgb) return value.is_null() ? std::optional(Overlay()) : std::nullopt;
+            const json::array& channels = value.get_array();
+            const auto alpha = channels.size() > 3 ? as_int(channels[3]) : 220;
+            if (!alpha) return std::nullopt;
+            if (*alpha <= 0) return Overlay();
+            return Overlay({rgb->r, rgb->g, rgb->b, std::min<std::int64_t>(*alpha, 255)});
+        },
+        &Player::look, &Appearance::color_overlay);
+}
+
+Form known_weaknesses() {
+    return form([](const json::object& field) { return json::value(field); },
+                [](const json::value& value) -> std::optional<json::object> {
+                    if (!value.is_object()) return std::nullopt;
+                    json::object known;
+                    for (const auto& [enemy, weaknesses] : value.get_object()) {
+                        const std::string name = lower(trim(enemy));
+                        const auto words = words_of(weaknesses);
+                        if (name.empty() || words.empty()) continue;
+                        known.insert_or_assign(name, json::array(words.begin(), words.end()));
+                    }
+                    return known;
+                },
+                &Player::known_enemy_weaknesses);
+}
+
+Form friends() {
+    return form(
+        [](const json::array& field) { return json::value(field); },
+        [](const json::value& value) { return value.is_array() ? std::optional(value.get_array()) : std::nullopt; },
+        &Player::friends);
+}
+
+Form options() {
+    using Options = std::optional<json::object>;
+    return form([](const Options& field) { return field ? json::value(*field) : json::value(); },
+                [](const json::value& value) {
+                    return value.is_object() ? std::optional(Options(value.get_object())) : std::nullopt;
+                },
+                &Player::options);
+}
+
+} // namespace qm::snapshot

@@ -1,0 +1,27 @@
+// The prototypes of all items, the same in client and server.
+#pragma once
+
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "model/item.h"
+
+namespace qm {
+
+struct CatalogueEntry {
+    std::string key;
+    const Item* item; // alias keys point to the item of their target
+};
+
+// All keys in the order of definition, the aliases last.
+const std::vector<CatalogueEntry>& item_catalogue();
+
+// The prototype of exactly this key, or nullptr.
+const Item* catalogue_item(std::string_view key);
+
+// The prototype that a name from outside means: by key, else by the item's own name, else by the name in lower case
+// without blanks and underscores. nullptr when there is none.
+const Item* find_item(std::string_view name);
+
+} // namespace qm

@@ -1,0 +1,110 @@
+#include "rules/status.h"
+
+#include <algorithm>
+
+#include "base/text.h"
+
+namespace qm {
+namespace {
+
+// clang-format off
+constexpr std::array STATUSES = {
+    //          key             canonical       turns  words
+    StatusInfo{"poison",       "poison",        2, {"poison", "poisoned"}},
+    StatusInfo{"plagued",      "plagued",       2, {"plagued"}},
+    StatusInfo{"bleed",        "bleed",         2, {"bleed", "bleeding"}},
+    StatusInfo{"grounded",     "grounded",      2, {"grounded"}},
+    StatusInfo{"dazed",        "dazed",         1, {"dazed", "daze"}},
+    StatusInfo{"staggered",    "staggered",     2, {"staggered", "stagger"}},
+    StatusInfo{"stunned",      "stun",          1, {"stunned", "stun"}},
+    StatusInfo{"bruised",      "bruised",       2, {"bruised", "bruise"}},
+    StatusInfo{"crippled",     "crippled",      2, {"crippled", "cripple"}},
+    StatusInfo{"confused",     "confused",      1, {"confused", "confuse"}},
+    StatusInfo{"blinded",      "blind",         2, {"blinded", "blind"}},
+    StatusInfo{"burned",       "burned",        2, {"burned", "burn"}},
+    StatusInfo{"frostbite",    "frostbite",     2, {"frostbite"}},
+    StatusInfo{"shocked",      "shocked",       2, {"shocked", "shock"}},
+    StatusInfo{"paralyzed",    "paralyzed",     3, {"paralyzed", "paralyze"}},
+    StatusInfo{"chilled",      "chilled",       2, {"chilled", "chill"}},
+    StatusInfo{"frozen",       "frozen",        3, {"frozen", "freeze"}},
+    StatusInfo{"windshear",    "windshear",     2, {"windshear"}},
+    StatusInfo{"weakened",     "weakened",      2, {"weakened", "weaken"}},
+    StatusInfo{"drowsy",       "drowsy",        2, {"drowsy"}},
+    StatusInfo{"sleep",        "sleep",         1, {"sleep", "asleep"}},
+    StatusInfo{"silence",      "silence",       2, {"silence", "silenced"}},
+    StatusInfo{"crushed",      "crushed",       1, {"crushed"}},
+    StatusInfo{"scorched",     "scorched",      1, {"scorched"}},
+    StatusInfo{"razorwind",    "razorwind",     1, {"razorwind", "razor wind"}},
+    StatusInfo{"molten",       "molten",        3, {"molten"}},
+    StatusInfo{"magnetized",   "magnetized",    3, {"magnetized"}},
+    StatusInfo{"permafrost",   "permafrost",    3, {"permafrost"}},
+    StatusInfo{"sandstorm",    "sandstorm",     3, {"sandstorm", "sand storm"}},
+    StatusInfo{"plasma_burst", "plasma_burst",  1, {"plasma burst", "plasma_burst", "plasmaburst"}},
+    StatusInfo{"vaporize",     "vaporize",      1, {"vaporize", "vaporise"}},
+    StatusInfo{"wildfire",     "wildfire",      1, {"wildfire", "wild fire"}},
+    StatusInfo{"brittle",      "brittle",       3, {"brittle"}},
+    StatusInfo{"stormchain",   "stormchain",    1, {"stormchain", "storm chain"}},
+    StatusInfo{"coldfront",    "coldfront",     1, {"coldfront", "cold front"}},
+    StatusInfo{"taunted",      "taunted",       2, {"taunted", "taunt"}},
+    StatusInfo{"charmed",      "charmed",       1, {"charmed", "charm"}},
+};
+
+constexpr std::array<std::string_view, 40> NEGATIVE_STATUSES = {
+    "sleep", "stun", "blind", "poison", "plagued", "bleed", "grounded", "dazed", "staggered", "bruised", "crippled",
+    "confused", "burned", "frostbite", "shocked", "paralyzed", "chilled", "frozen", "windshear", "weakened", "drowsy",
+    "silence", "crushed", "scorched", "razorwind", "molten", "magnetized", "permafrost", "sandstorm", "plasma_burst",
+    "vaporize", "wildfire", "brittle", "stormchain", "coldfront", "taunted", "charmed", "slow", "fury", "death"};
+
+// Other spellings that packets, gear and abilities use.
+constexpr std::pair<std::string_view, std::string_view> ALIASES[] = {
+    {"stunned", "stun"},            {"blinded", "blind"},           {"poisoned", "poison"},
+    {"silenced", "silence"},        {"paralyze", "paralyzed"},      {"freeze", "frozen"},
+    {"taunt", "taunted"},           {"charm", "charmed"},           {"plasmaburst", "plasma_burst"},
+    {"storm_chain", "stormchain"},  {"cold_front", "coldfront"},    {"sand_storm", "sandstorm"},
+    {"razor_wind", "razorwind"}};
+// clang-format on
+
+} // namespace
+
+std::span<const StatusInfo> status_table() { return STATUSES; }
+
+std::span<const std::string_view> negative_statuses() { return NEGATIVE_STATUSES; }
+
+std::string canonical_status_name(std::string_view name) {
+    std::string canonical = lower(trim(name));
+    std::ranges::replace_if(
+        canonical, [](char c) { return c == '-' || c == ' '; }, '_');
+    for (const auto& [variant, target] : ALIASES) {
+        if (canonical == variant) return std::string(target);
+    }
+    return canonical;
+}
+
+void apply_status(Actor& actor, const AppliedStatus& status) {
+    const std::string name = canonical_status_name(status.name);
+    if (name.empty()) return;
+    actor.statuses.set(name, std::max({std::int64_t{1}, status.duration, actor.statuses.get(name)}));
+    if (name == "bleed") actor.statuses.add("bleed_stacks", std::max<std::int64_t>(1, status.stacks));
+}
+
+std::vector<std::string> clear_statuses(Actor& actor, std::span<const std::string> names) {
+    std::vector<std::string> cleared;
+    const auto stop = [&actor](std::string_view counter) {
+        if (!actor.has_status(counter)) return false;
+        actor.statuses.set(counter, 0);
+        return true;
+    };
+    for (const std::string& given : names) {
+        std::string name = canonical_status_name(given);
+        bool active = stop(name);
+        if (name == "bleed" && stop("bleed_stacks")) active = true;
+        if (name == "taunted" && !actor.taunt_target_ids.empty()) {
+            actor.taunt_target_ids.clear();
+            active = true;
+        }
+        if (active) cleared.push_back(std::move(name));
+    }
+    return cleared;
+}
+
+} // namespace qm

@@ -1,0 +1,198 @@
+#include "characters/levelling.h"
+
+#include <gtest/gtest.h>
+
+#include "base/log.h"
+#include "characters/actions.h"
+#include "characters/class_choice.h"
+#include "characters/veteran.h"
+
+namespace qm {
+namespace {
+
+struct Recorder : CharacterLink {
+    bool is_local(const Player& player) const override { return player.id == "mira"; }
+    void send(json::object packet) override { sent.push_back(std::move(packet)); }
+    void celebrate_level_up(Player&, json::object packet) override { celebrated.push_back(std::move(packet)); }
+    std::vector<json::object> sent, celebrated;
+};
+
+struct Chooser : ClassChooser {
+    void ask_for_class(Player&, std::string_view current) override { asked.emplace_back(current); }
+    std::vector<std::string> asked;
+};
+
+class Levelling : public testing::Test {
+protected:
+    static void SetUpTestSuite() {
+        set_log_sink([](std::string_view) {});
+        test::use_small_skill_trees();
+    }
+    static void TearDownTestSuite() {
+        use_skilltree_catalog(nullptr);
+        refresh_cache();
+        set_log_sink({});
+    }
+
+    Levelling() { hero.exp = hero.total_exp = 0; }
+
+    void reach(std::int64_t level) {
+        while (hero.level < level) gain_exp(hero, exp_to_next_level(hero) - hero.exp, around);
+    }
+
+    Random random{3};
+    Recorder link;
+    Chooser chooser;
+    Surroundings around{random, &chooser, nullptr, &link};
+    Player hero{3, 4, "mira"};
+};
+
+TEST_F(Levelling, CountsExperienceOverSeveralLevels) {
+    struct Case {
+        std::int64_t gained, level, exp, total;
+    };
+    for (const Case& c : {Case{250, 2, 150, 250}, Case{100, 2, 0, 100}, Case{0, 1, 0, 0}, Case{-50, 1, -50, 0},
+                          Case{99, 1, 99, 99}, Case{1700, 6, 0, 1700}}) {
+        Player player(0, 0, "mira");
+        player.exp = player.total_exp = 0;
+        const auto result = gain_exp(player, c.gained, around);
+        EXPECT_EQ(player.level, c.level) << c.gained;
+        EXPECT_EQ(player.exp, c.exp) << c.gained;
+        EXPECT_EQ(player.total_exp, c.total) << c.gained;
+        EXPECT_EQ(result ? result->extras.level_up : 1, c.level) << c.gained;
+    }
+}
+
+TEST_F(Levelling, TellsTheServerOnlyAboutTheOwnCharacter) {
+    gain_exp(hero, 100, around);
+    ASSERT_EQ(link.sent.size(), 2u); // one for the level, one at the end
+    EXPECT_EQ(write_json(link.celebrated.at(0)),
+              R"({"type":"level_up_fx","player_id":"mira","level":2,"map":"","x":3,"y":4})");
+    EXPECT_EQ(link.sent[0]["data"].at("level"), 2);
+    EXPECT_FALSE(link.sent[0]["data"].as_object().contains("x"));
+
+    Player mirror(0, 0, "tam");
+    gain_exp(mirror, 100, around);
+    EXPECT_EQ(mirror.level, 2);
+    EXPECT_EQ(link.sent.size(), 2u);
+    EXPECT_EQ(link.celebrated.size(), 2u);
+}
+
+TEST_F(Levelling, AsksForAClassAtLevel10AndTakesTheAnswerLater) {
+    reach(9);
+    EXPECT_TRUE(chooser.asked.empty());
+    const auto result = gain_exp(hero, exp_to_next_level(hero), around);
+    EXPECT_EQ(result->text, "mira reached level 10! (Class selection pending)");
+    EXPECT_EQ(chooser.asked, std::vector<std::string>{""});
+    EXPECT_FALSE(maybe_select_class_at_level_10(hero, around)) << "asked twice";
+
+    const std::int64_t strength = hero.stats["STR"];
+    EXPECT_EQ(adopt_class(hero, "warrior", around).text, "mira reached level 10 and became a Warrior!");
+    EXPECT_EQ(hero.max_hp, 139); // 134 and 5 for the first class
+    EXPECT_EQ(hero.max_mp, 44);  // as before: a Warrior's own are 23
+    EXPECT_EQ(hero.hp, 139);
+    EXPECT_EQ(hero.stats["STR"], strength + 1);
+    EXPECT_EQ(hero.look.sprite_path, "data/tiles/player/base.png");
+    EXPECT_EQ(link.sent.back()["data"].at("jobclass"), "Warrior");
+
+    reach(11);
+    EXPECT_EQ(hero.max_hp, 144 + 5);
+    EXPECT_GE(hero.stats["STR"], strength + 3);
+    recalculate_max_hp_mp(hero);
+    EXPECT_EQ(hero.hp, 144);
+}
+
+TEST_F(Levelling, ChangesAClassWithEverythingThatHangsOnIt) {
+    hero.jobclass = "Mage";
+    reach(9);
+    spend_skill_point(hero, "Ember Dart");
+    test::wear(hero, "Knight Helm");
+    ASSERT_EQ(hero.magic.size(), 1u);
+    EXPECT_EQ(gain_exp(hero, exp_to_next_level(hero), around)->text, "mira reached level 10!");
+    EXPECT_EQ(chooser.asked, std::vector<std::string>{"Mage"});
+
+    const json::object before = to_json(hero.stats);
+    adopt_class(hero, "Mage", around);
+    EXPECT_EQ(to_json(hero.stats), before);
+
+    const Maxima maxima{hero.max_hp, hero.max_mp};
+    EXPECT_EQ(adopt_class(hero, "Thief", around).text,
+              "mira reached level 10 and changed class Mage -> Thief! Skill tree reset and stats rerolled.");
+    EXPECT_TRUE(hero.magic.empty());
+    EXPECT_EQ(get_skill_points_available(hero), 10);
+    EXPECT_GE(hero.stats["SPD"], 5 + 9);
+    EXPECT_EQ(hero.stats["DEF"], 5 + 4);
+    EXPECT_GE(hero.max_hp, maxima.hp);
+    EXPECT_GE(hero.max_mp, maxima.mp);
+}
+
+TEST_F(Levelling, BuysSkillsWithinTheClassAndItsOrder) {
+    hero.level = 4;
+    hero.jobclass = "Warrior";
+    struct Step {
+        const char *node, *text;
+    };
+    for (const Step& step :
+         {Step{"Fly", "Unknown skill tree node."}, Step{"Ember Dart", "Ember Dart is not in your class tree."},
+          Step{"Closed Wall", "Cannot unlock Closed Wall: requires Rim Knock."},
+          Step{"rim knock", "mira unlocked Rim Knock rank 1/1."}, Step{"Rim Knock", "Rim Knock is already max rank."},
+          Step{"Closed Wall", "mira unlocked Closed Wall rank 1/3."},
+          Step{"Closed Wall", "mira unlocked Closed Wall rank 2/3."}, Step{"Closed Wall", "Need 3 SP (you have 0)."}}) {
+        EXPECT_EQ(spend_skill_point(hero, step.node).text, step.text);
+    }
+    EXPECT_EQ(hero.skills.size(), 2u);
+    EXPECT_EQ(respec_skill_tree(hero).text, "mira's skill tree was reset. 4 SP available.");
+    EXPECT_TRUE(hero.skills.empty());
+}
+
+TEST_F(Levelling, KeepsSkillRanksWhileThereIsNoCatalogue) {
+    spend_skill_point(hero, "Rim Knock");
+    const Tally ranks = hero.skill_tree_ranks;
+    use_skilltree_catalog(std::make_shared<const SkilltreeCatalog>());
+    refresh_cache();
+    guarantee_abilities(hero);
+    EXPECT_EQ(hero.skill_tree_ranks, ranks);
+    test::use_small_skill_trees();
+}
+
+TEST_F(Levelling, StrikesWithStrengthAgainstDefence) {
+    Player target(0, 0, "tam");
+    struct Case {
+        std::int64_t strength, luck, defence, lowest, highest;
+    };
+    for (const Case& c : {Case{5, 0, 40, 1, 1}, Case{5, 0, 0, 8, 12}, Case{15, 100, 10, 29, 41}}) {
+        hero.stats.set("STR", c.strength);
+        hero.stats.set("LCK", c.luck);
+        target.stats.set("DEF", c.defence);
+        for (int i = 0; i < 200; ++i) {
+            target.hp = 30;
+            const ActionResult hit = hero.attack(target, random);
+            ASSERT_GE(hit.damage, c.lowest);
+            ASSERT_LE(hit.damage, c.highest);
+            ASSERT_EQ(target.hp, std::max<std::int64_t>(0, 30 - hit.damage));
+            ASSERT_EQ(hit.text.ends_with("(CRITICAL!)"), c.luck == 100);
+        }
+    }
+}
+
+TEST_F(Levelling, UsesUpWhatIsMadeForIt) {
+    hero.hp = 20;
+    hero.inventory.stacks = {{*find_item("Potion"), 2}, {*find_item("Iron Ore"), 1}};
+    EXPECT_EQ(use_item(hero, 0).damage, -30);
+    use_item(hero, 0);
+    EXPECT_EQ(use_item(hero, 0).text, "Nothing happens.");
+    EXPECT_EQ(hero.inventory.stacks.size(), 1u);
+    EXPECT_EQ(use_item(hero, 1).text, "mira tried to use an invalid item.");
+}
+
+TEST_F(Levelling, SavesProgressThroughItsLink) {
+    save(hero, &link);
+    ASSERT_EQ(link.sent.size(), 1u);
+    EXPECT_EQ(link.sent[0]["player_id"], "mira");
+    EXPECT_EQ(link.sent[0]["data"].at("progress_only"), true);
+    EXPECT_EQ(link.sent[0]["data"].at("gold"), 1);
+    save(hero, nullptr);
+}
+
+} // namespace
+} // namespace qm

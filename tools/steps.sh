@@ -1,0 +1,92 @@
+# What ./play, ./serve and ./check have in common: steps that say in one line what goes on, and do nothing when there is
+# nothing to do. Sourced, never run.
+
+set -euo pipefail
+cd "$(dirname "${BASH_SOURCE[0]}")/.."
+
+BUILD=build
+LOGS=run/logs
+mkdir -p "$LOGS"
+
+say() { printf '%s\n' "$*"; }
+
+# fail MESSAGE [LOG]: ends the script with the reason and the last lines of the log that has the details.
+fail() {
+    printf '\nThis did not work: %s\n' "$1" >&2
+    if [ -n "${2:-}" ] && [ -s "$2" ]; then
+        printf 'The last lines of %s:\n' "$2" >&2
+        tail -n 30 "$2" | sed 's/^/    /' >&2
+    fi
+    exit 1
+}
+
+# What has to be installed, for which purpose.
+BUILD_PACKAGES=(g++ cmake ninja-build ccache openssl pkg-config
+    libboost1.81-dev libboost-json1.81-dev libfmt-dev libssl-dev zlib1g-dev libgtest-dev libgmock-dev libbenchmark-dev
+    libvorbis-dev)
+CLIENT_PACKAGES=(libsdl2-dev libsdl2-image-dev libsdl2-mixer-dev libsdl2-ttf-dev libepoxy-dev)
+TEST_PACKAGES=(xvfb xauth libgl1-mesa-dri)
+
+# install_packages NAME...: brings what is missing, and asks for the administrator's password only then.
+install_packages() {
+    local missing=() name log=$LOGS/packages.log
+    for name in "$@"; do
+        dpkg-query -W -f='${Status}' "$name" 2>/dev/null | grep -q 'ok installed' || missing+=("$name")
+    done
+    [ ${#missing[@]} -gt 0 ] || return 0
+    command -v apt-get >/dev/null || fail "these Debian packages are missing, and apt-get is not here: ${missing[*]}"
+    say "Installing ${#missing[@]} packages: ${missing[*]}"
+    local as_root=()
+    [ "$(id -u)" = 0 ] || as_root=(sudo)
+    "${as_root[@]}" apt-get update >"$log" 2>&1 || fail "the list of packages could not be fetched" "$log"
+    "${as_root[@]}" env DEBIAN_FRONTEND=noninteractive apt-get install -y --no-install-recommends "${missing[@]}" \
+        >>"$log" 2>&1 || fail "the packages could not be installed" "$log"
+}
+
+# build PRESET FOLDER TARGET...: builds what is out of date, with one line that counts up.
+build() {
+    local preset=$1 folder=$2 log=$LOGS/build-$1.log started=$SECONDS
+    shift 2
+    [ -f "$folder/build.ninja" ] || cmake --preset "$preset" >"$log" 2>&1 || fail "the build could not be prepared" "$log"
+    ! ninja -C "$folder" -n "$@" 2>/dev/null | grep -q 'no work to do' || return 0
+    say "Building the $preset version"
+    ninja -C "$folder" "$@" >"$log" 2>&1 &
+    watch_progress $! "$log" || fail "the build stopped" "$log"
+    say "Built in $((SECONDS - started)) s"
+}
+
+# Shows the last line of a log in place while the process that writes it lives, and passes on how that ended.
+watch_progress() {
+    while kill -0 "$1" 2>/dev/null; do
+        [ ! -t 1 ] || printf '\r    %-100.100s' "$(tail -n 1 "$2" 2>/dev/null | tr -d '\r')"
+        sleep 0.3
+    done
+    [ ! -t 1 ] || printf '\r%104s\r' ''
+    wait "$1"
+}
+
+has_target() { ninja -C "$1" -t targets all 2>/dev/null | grep -q "^$2:"; }
+
+# The folder data/ with all pictures, sounds, places and people, and the pack that the client reads. Both take no time
+# when nothing has changed.
+make_data() {
+    build release $BUILD gen_data pack_data
+    local log=$LOGS/data.log started=$SECONDS
+    [ -f assets.pak ] || say "Painting the world and writing its music"
+    $BUILD/tools/gen_data data >"$log" 2>&1 &
+    watch_progress $! "$log" || fail "the game's data could not be made" "$log"
+    if [ ! -f assets.pak ] || [ -n "$(find data -newer assets.pak -print -quit)" ]; then
+        $BUILD/tools/pack_data data assets.pak >>"$log" 2>&1 || fail "the game's data could not be packed" "$log"
+        say "Made the game's data in $((SECONDS - started)) s"
+    fi
+}
+
+make_certificate() {
+    [ ! -f certs/server.crt ] || return 0
+    say "Making a certificate for localhost"
+    tools/make_certificate.sh certs >"$LOGS/certificate.log" 2>&1 ||
+        fail "the certificate could not be made" "$LOGS/certificate.log"
+}
+
+# Whether something listens on this machine: answers PORT
+answers() { (exec 3<>"/dev/tcp/127.0.0.1/$1") 2>/dev/null; }
