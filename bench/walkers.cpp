@@ -1,0 +1,304 @@
+// walkers --players N --steps-per-second R --seconds S [--maps M]
+//
+// N players walk about one map, or are spread over M, on real TLS connections to a server that is started for them, and
+// everybody sees everybody on his map. Prints what that costs the server, and what the same bytes in the same portions
+// cost when they only go through TLS: machines differ, the ratio between the two doesn't.
+#include <fmt/format.h>
+#include <sys/epoll.h>
+#include <time.h>
+
+#include <algorithm>
+#include <atomic>
+#include <charconv>
+#include <csignal>
+#include <iostream>
+#include <random>
+#include <thread>
+
+#include "base/json.h"
+#include "tools/server_process.h"
+#include "tools/tls_link.h"
+
+namespace {
+
+using namespace qm;
+
+struct Plan {
+    int players = 500;
+    double steps_per_second = 4;
+    double seconds = 10;
+    int maps = 1;
+};
+
+enum class Phase { arriving, walking, measured, over };
+
+struct Counts {
+    std::uint64_t bytes = 0, moves = 0, steps = 0;
+    std::vector<double> echo_ms;
+
+    void add(const Counts& other) {
+        bytes += other.bytes, moves += other.moves, steps += other.steps;
+        echo_ms.insert(echo_ms.end(), other.echo_ms.begin(), other.echo_ms.end());
+    }
+};
+
+std::string name_of(int player) { return "walker_" + std::to_string(player); }
+
+class Walker {
+public:
+    Walker(int number, const ServerProcess& server, const TlsContext& context)
+        : link(server.port(), context), own_start_(fmt::format(R"({{"type":"player_move","player_id":"{}",)", name_of(number))) {
+        link.write(fmt::format(R"({{"type":"login","username":"{}","password":"password","version":"9999"}})" "\n", name_of(number)));
+    }
+
+    void step(Tick now, std::minstd_rand& chance) {
+        const int direction = static_cast<int>(chance() % 4);
+        sent_[++seq_ % sent_.size()] = now;
+        link.write(fmt::format(R"({{"type":"move","dx":{},"dy":{},"seq":{}}})" "\n", direction == 0 ? 1 : direction == 1 ? -1 : 0,
+                               direction == 2 ? 1 : direction == 3 ? -1 : 0, seq_));
+    }
+
+    // Reads all there is. Only counts and compares: parsing would cost more than the server's work.
+    void read(std::vector<char>& buffer, Counts& counts) {
+        while (const std::size_t count = link.read(buffer.data(), buffer.size())) {
+            counts.bytes += count;
+            std::string_view bytes(buffer.data(), count);
+            for (auto end = bytes.find('\n'); end != std::string_view::npos; end = bytes.find('\n')) {
+                if (rest_.empty()) {
+                    line(bytes.substr(0, end), counts);
+                } else {
+                    rest_.append(bytes, 0, end);
+                    line(rest_, counts);
+                    rest_.clear();
+                }
+                bytes.remove_prefix(end + 1);
+            }
+            rest_.append(bytes);
+        }
+    }
+
+    TlsLink link;
+    bool in_game = false;
+    Tick next_step{};
+
+private:
+    void line(std::string_view text, Counts& counts) {
+        if (!text.starts_with(R"({"type":"player_move")")) {
+            if (text.starts_with(R"({"type":"login_result","success":true)")) in_game = true;
+            return;
+        }
+        ++counts.moves;
+        constexpr std::string_view KEY = "\"client_seq\":";
+        const auto place = text.starts_with(own_start_) ? text.find(KEY) : std::string_view::npos;
+        if (place == std::string_view::npos) return;
+        std::uint64_t seq = 0;
+        std::from_chars(text.data() + place + KEY.size(), text.data() + text.size(), seq);
+        counts.echo_ms.push_back(std::chrono::duration<double, std::milli>(tick_now() - sent_[seq % sent_.size()]).count());
+    }
+
+    std::string own_start_, rest_;
+    std::uint64_t seq_ = 0;
+    std::array<Tick, 64> sent_{};
+};
+
+// One thread's share of the players.
+Counts walk(const Plan& plan, const ServerProcess& server, const TlsContext& context, int first, int step,
+            const std::atomic<Phase>& phase, std::atomic<int>& in_game) {
+    const int poll = ::epoll_create1(0);
+    std::vector<std::unique_ptr<Walker>> walkers;
+    std::vector<char> buffer(256 * 1024);
+    std::array<epoll_event, 64> events;
+    std::minstd_rand chance(static_cast<unsigned>(first + 1));
+    Counts counts;
+    int next = first;
+    Phase seen = Phase::arriving;
+    while (phase != Phase::over) {
+        if (next < plan.players) {
+            auto& walker = walkers.emplace_back(std::make_unique<Walker>(next, server, context));
+            epoll_event event{EPOLLIN, {.ptr = walker.get()}};
+            ::epoll_ctl(poll, EPOLL_CTL_ADD, walker->link.socket(), &event);
+            next += step;
+        }
+        if (phase == Phase::measured && seen != Phase::measured) counts = {};
+        seen = phase;
+
+        const int count = ::epoll_wait(poll, events.data(), events.size(), next < plan.players ? 0 : 1);
+        for (int i = 0; i < count; ++i) {
+            auto* walker = static_cast<Walker*>(events[static_cast<std::size_t>(i)].data.ptr);
+            const bool was_in = walker->in_game;
+            walker->read(buffer, counts);
+            if (walker->in_game && !was_in) ++in_game;
+        }
+        if (phase == Phase::arriving) continue;
+        const Tick now = tick_now();
+        const auto pause = std::chrono::duration_cast<Tick::duration>(std::chrono::duration<double>(1 / plan.steps_per_second));
+        for (const auto& walker : walkers) {
+            if (walker->next_step == Tick{}) walker->next_step = now + pause * (chance() % 1000) / 1000;
+            if (now < walker->next_step) continue;
+            walker->next_step += pause;
+            walker->step(now, chance);
+            ++counts.steps;
+        }
+    }
+    ::close(poll);
+    return counts;
+}
+
+double cpu_seconds(pid_t process) {
+    const std::string text = read_file(fmt::format("/proc/{}/stat", process)).value();
+    std::istringstream fields(text.substr(text.rfind(')') + 2));
+    std::string skipped;
+    for (int i = 0; i < 11; ++i) fields >> skipped;
+    double user = 0, system = 0;
+    fields >> user >> system;
+    return (user + system) / static_cast<double>(::sysconf(_SC_CLK_TCK));
+}
+
+double memory_kb(pid_t process) {
+    std::istringstream status(read_file(fmt::format("/proc/{}/status", process)).value());
+    for (std::string word; status >> word;) {
+        if (word != "VmRSS:") continue;
+        double size = 0;
+        status >> size;
+        return size;
+    }
+    return 0;
+}
+
+// The same bytes in portions of the same size, through as many connections, with nothing done but ciphering and
+// sending. Only the sender's time counts.
+double bare_cpu_seconds(const ServerProcess& server, int connections, std::uint64_t bytes, std::size_t portion) {
+    const std::string key = (server.folder() / "server.key").string();
+    TlsListener listener(make_server_context(server.certificate(), key));
+    const TlsContext context = make_client_context(server.certificate());
+    std::vector<std::unique_ptr<TlsLink>> senders, receivers;
+    for (int i = 0; i < connections; ++i) {
+        std::thread guest([&] { receivers.push_back(std::make_unique<TlsLink>(listener.port(), context)); });
+        senders.push_back(listener.accept());
+        guest.join();
+    }
+    std::atomic<bool> done = false;
+    std::vector<std::thread> readers;
+    for (std::size_t part = 0; part < 3; ++part) {
+        readers.emplace_back([&, part] {
+            std::vector<char> buffer(256 * 1024);
+            while (!done) {
+                for (std::size_t i = part; i < receivers.size(); i += 3) {
+                    while (receivers[i]->read(buffer.data(), buffer.size()) > 0) {}
+                }
+            }
+        });
+    }
+    const std::string text(portion, 'x');
+    const auto cpu = [] {
+        timespec time{};
+        ::clock_gettime(CLOCK_THREAD_CPUTIME_ID, &time);
+        return static_cast<double>(time.tv_sec) + static_cast<double>(time.tv_nsec) * 1e-9;
+    };
+    const double start = cpu();
+    for (std::uint64_t sent = 0; sent < bytes;) {
+        for (std::size_t i = 0; i < senders.size() && sent < bytes; ++i, sent += portion) senders[i]->write(text);
+    }
+    const double used = cpu() - start;
+    done = true;
+    for (std::thread& reader : readers) reader.join();
+    return used;
+}
+
+// Accounts and characters as an earlier server would have left them, so that everybody stands on his map at once.
+void prepare(ServerProcess& server, const Plan& plan) {
+    server.end(SIGTERM);
+    json::object accounts;
+    for (int i = 0; i < plan.players; ++i) {
+        accounts[name_of(i)] = "password";
+        const json::object character{{"map", fmt::format("data/maps/field_{}.json", i % plan.maps)},
+                                     {"x", i % 50},
+                                     {"y", i / 50 % 50}};
+        write_atomically(server.folder() / "players" / (name_of(i) + ".json"), write_json(json::value(character)));
+    }
+    write_atomically(server.folder() / "users.json", write_json(json::value(accounts)));
+    server.start();
+}
+
+int measure(const Plan& plan) {
+    ServerProcess server(ServerProcess::Environment{{"QM_NET_STATS_INTERVAL_S", "0"}});
+    prepare(server, plan);
+    const double memory_before = memory_kb(server.process());
+
+    const TlsContext context = make_client_context(server.certificate());
+    constexpr int THREADS = 3;
+    std::atomic<Phase> phase = Phase::arriving;
+    std::atomic<int> in_game = 0;
+    std::vector<std::thread> threads;
+    std::vector<Counts> parts(THREADS);
+    for (int i = 0; i < THREADS; ++i) {
+        threads.emplace_back([&, i] { parts[static_cast<std::size_t>(i)] = walk(plan, server, context, i, THREADS, phase, in_game); });
+    }
+    const Tick deadline = tick_now() + 120s;
+    while (in_game < plan.players && tick_now() < deadline) std::this_thread::sleep_for(20ms);
+    if (in_game < plan.players) std::cerr << "only " << in_game << " players came into the game\n";
+
+    phase = Phase::walking;
+    std::this_thread::sleep_for(2s);
+    phase = Phase::measured;
+    const double cpu_before = cpu_seconds(server.process());
+    const Tick start = tick_now();
+    std::this_thread::sleep_for(std::chrono::duration<double>(plan.seconds));
+    const double cpu = cpu_seconds(server.process()) - cpu_before;
+    const double time = std::chrono::duration<double>(tick_now() - start).count();
+    const double memory = memory_kb(server.process()) - memory_before;
+    phase = Phase::over;
+    Counts all;
+    for (int i = 0; i < THREADS; ++i) {
+        threads[static_cast<std::size_t>(i)].join();
+        all.add(parts[static_cast<std::size_t>(i)]);
+    }
+    server.end(SIGKILL);
+
+    // A busy connection is written to every 20 ms, or with each step when those are rarer.
+    const double writes_per_second = std::min(50.0, static_cast<double>(all.moves) / time / plan.players);
+    const auto portion = static_cast<std::size_t>(static_cast<double>(all.bytes) / time / plan.players / writes_per_second);
+    const double bare = bare_cpu_seconds(server, plan.players, all.bytes, std::max<std::size_t>(portion, 1));
+    std::sort(all.echo_ms.begin(), all.echo_ms.end());
+    const auto echo = [&](double part) {
+        return all.echo_ms.empty() ? 0 : all.echo_ms[static_cast<std::size_t>(part * static_cast<double>(all.echo_ms.size() - 1))];
+    };
+    fmt::print("players               {} on {} map(s), {} steps a second each\n", plan.players, plan.maps, plan.steps_per_second);
+    fmt::print("steps                 {:.0f} a second sent, {:.0f} a second delivered, {:.1f} MB/s\n", static_cast<double>(all.steps) / time,
+               static_cast<double>(all.moves) / time, static_cast<double>(all.bytes) / time / 1e6);
+    fmt::print("server                {:.2f} cores, {:.2f} us a delivered step\n", cpu / time, cpu / static_cast<double>(all.moves) * 1e6);
+    fmt::print("bare TLS              {:.2f} cores for the same bytes in portions of {}\n", bare / time, portion);
+    fmt::print("ratio                 {:.2f}\n", cpu / bare);
+    fmt::print("memory                {:.0f} KB a player\n", memory / plan.players);
+    fmt::print("echo                  {:.1f} ms median, {:.1f} ms 99 %, {:.1f} ms worst\n", echo(0.5), echo(0.99), echo(1));
+    return in_game == plan.players ? 0 : 1;
+}
+
+} // namespace
+
+int main(int count, char** arguments) {
+    std::signal(SIGPIPE, SIG_IGN);
+    Plan plan;
+    for (int i = 1; i + 1 < count; i += 2) {
+        const std::string option = arguments[i];
+        const double value = std::atof(arguments[i + 1]);
+        if (option == "--players") {
+            plan.players = std::max(1, static_cast<int>(value));
+        } else if (option == "--steps-per-second") {
+            plan.steps_per_second = std::max(0.1, value);
+        } else if (option == "--seconds") {
+            plan.seconds = std::max(1.0, value);
+        } else if (option == "--maps") {
+            plan.maps = std::max(1, static_cast<int>(value));
+        } else {
+            std::cerr << "unknown option " << option << "\n";
+            return 2;
+        }
+    }
+    try {
+        return measure(plan);
+    } catch (const std::exception& error) {
+        std::cerr << error.what() << "\n";
+        return 1;
+    }
+}
