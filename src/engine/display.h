@@ -1,0 +1,48 @@
+#pragma once
+
+#include <memory>
+#include <stdexcept>
+#include <string>
+
+#include "engine/canvas.h"
+#include "engine/viewport.h"
+
+struct SDL_Window;
+
+namespace qm {
+
+struct DisplayError : std::runtime_error {
+    using std::runtime_error::runtime_error;
+};
+
+struct WindowOptions {
+    std::string title = "QuillMarrowfen";
+    Size logical{1280, 768}; // what is drawn on, whatever the size of the window
+    Size window{};           // to start with; nothing for the logical size
+    ScaleMode scale_mode = ScaleMode::stretch;
+    bool opengl = true; // falls back to software, with a line in the log
+    bool opengl_without_card = false; // the processor would draw it, more slowly than our own software does
+    bool vsync = true;
+    bool resizable = true;
+    bool hidden = false; // for tests and pictures
+};
+
+// One way of bringing a canvas to the screen. Only Window asks for one.
+class Display {
+public:
+    virtual ~Display() = default;
+    virtual SDL_Window* window() = 0;
+    virtual Canvas& canvas() = 0;
+    // Shows what was drawn at the place that the viewport names, and ends the frame.
+    virtual void present(const Viewport& viewport) = 0;
+    // Does the same and gives what the whole window shows, bars and all.
+    virtual Image present_and_capture(const Viewport& viewport) = 0;
+    // For the line of figures that developers can switch on.
+    virtual std::string figures() const { return {}; }
+};
+
+// Both throw DisplayError when they can't start.
+std::unique_ptr<Display> open_software_display(const WindowOptions& options);
+std::unique_ptr<Display> open_gl_display(const WindowOptions& options);
+
+} // namespace qm

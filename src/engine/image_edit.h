@@ -1,0 +1,50 @@
+// New pictures from old ones. Each call takes time and memory: keep the result, under the id of the picture it was
+// made from. For what changes every frame, see what Canvas::draw can do on its own.
+#pragma once
+
+#include <cstdint>
+#include <vector>
+
+#include "engine/image.h"
+
+namespace qm {
+
+// nearest: pixel art stays sharp. smooth: a side that grows mixes neighbours, on one that shrinks each pixel becomes
+// the average of all that it covers.
+enum class Scaling { nearest, smooth };
+
+// Each side at least one pixel; no picture stays none.
+Image scaled(const Image& image, Size size, Scaling scaling = Scaling::nearest);
+// Counter-clockwise, in a picture large enough for its corners.
+Image rotated(const Image& image, double degrees, Scaling scaling = Scaling::smooth);
+Image flipped(const Image& image, bool left_right, bool up_down = false);
+
+// Every channel multiplied by that of the colour: white becomes the colour, black stays black.
+Image tinted(const Image& image, Rgba colour);
+// The shape alone, all in one colour.
+Image silhouette(const Image& image, Rgba colour);
+// What lies under the mask's visible pixels, weaker where those are weaker. Beyond the mask nothing stays.
+Image masked(const Image& image, const Image& mask, Point mask_at = {});
+// On a transparent picture of another size, for instance to make frames equal.
+Image placed(const Image& image, Size size, Point at);
+
+// The solid pixels of a picture: those with an alpha above 127.
+class SolidMask {
+public:
+    explicit SolidMask(const Image& image);
+
+    Size size() const { return size_; }
+    bool at(int x, int y) const {
+        return x >= 0 && y >= 0 && x < size_.w && y < size_.h && solid_[std::size_t(y) * std::size_t(size_.w) + x];
+    }
+    int count() const { return count_; }
+    // How many solid pixels both have in common when the other one's corner lies at `at`.
+    int overlap(const SolidMask& other, Point at = {}) const;
+
+private:
+    Size size_;
+    int count_ = 0;
+    std::vector<std::uint8_t> solid_;
+};
+
+} // namespace qm

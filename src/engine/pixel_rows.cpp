@@ -1,0 +1,114 @@
+#include "engine/pixel_rows.h"
+
+#include <algorithm>
+
+#include "engine/pixel_math.h"
+
+// Each loop is compiled twice and the better one picked when the program starts. Address checking starts later than
+// that choice, so a checked build takes the common one.
+#if defined(__x86_64__) && defined(__linux__) && defined(__GNUC__) && !defined(__clang__) && \
+    !defined(__SANITIZE_ADDRESS__) && !defined(__SANITIZE_THREAD__)
+#define QM_VECTORISED __attribute__((target_clones("avx2", "default")))
+#else
+#define QM_VECTORISED
+#endif
+
+namespace qm::rows {
+
+namespace {
+
+constexpr std::uint32_t channel(Pixel p, int shift) { return p >> shift & 255; }
+
+// Light falls only on what is there: weaker by the opacity below and never stronger than it.
+constexpr Pixel add_rgb(Pixel below, Pixel above) {
+    const std::uint32_t alpha = below >> 24;
+    const Pixel light = weaker(above, alpha);
+    const auto sum = [&](int shift) { return std::min(alpha, channel(below, shift) + channel(light, shift)) << shift; };
+    return alpha << 24 | sum(16) | sum(8) | sum(0);
+}
+
+constexpr Pixel add_rgba(Pixel below, Pixel above) {
+    const auto sum = [&](int shift) { return std::min(255u, channel(below, shift) + channel(above, shift)) << shift; };
+    return sum(24) | sum(16) | sum(8) | sum(0);
+}
+
+constexpr Pixel max_rgb(Pixel below, Pixel above) {
+    const std::uint32_t alpha = below >> 24;
+    const Pixel light = weaker(above, alpha);
+    const auto lighter = [&](int shift) { return std::max(channel(below, shift), channel(light, shift)) << shift; };
+    return alpha << 24 | lighter(16) | lighter(8) | lighter(0);
+}
+
+constexpr Pixel multiply_rgb(Pixel below, Pixel above) { return multiplied(below, above | 0xFF000000); }
+
+// One loop for each kind: only a whole function can be compiled twice.
+#define QM_JOIN(name, joined)                                                                                  \
+    QM_VECTORISED void name(Pixel* __restrict below, std::ptrdiff_t below_step, const Pixel* __restrict above, \
+                            std::ptrdiff_t above_step, int width, int height) {                                \
+        for (; height > 0; --height, below += below_step, above += above_step) {                               \
+            for (int i = 0; i < width; ++i) below[i] = joined(below[i], above[i]);                             \
+        }                                                                                                      \
+    }
+
+QM_JOIN(join_alpha, over)
+QM_JOIN(join_add_rgb, add_rgb)
+QM_JOIN(join_add_rgba, add_rgba)
+QM_JOIN(join_multiply_rgb, multiply_rgb)
+QM_JOIN(join_multiply_rgba, multiplied)
+QM_JOIN(join_max_rgb, max_rgb)
+
+} // namespace
+
+Join joiner(Blend blend) {
+    switch (blend) {
+        case Blend::alpha:
+            break;
+        case Blend::add_rgb:
+            return join_add_rgb;
+        case Blend::add_rgba:
+            return join_add_rgba;
+        case Blend::multiply_rgb:
+            return join_multiply_rgb;
+        case Blend::multiply_rgba:
+            return join_multiply_rgba;
+        case Blend::max_rgb:
+            return join_max_rgb;
+    }
+    return join_alpha;
+}
+
+QM_VECTORISED void fill_over(Pixel* below, Pixel colour, int count) {
+    for (int i = 0; i < count; ++i) below[i] = over(below[i], colour);
+}
+
+QM_VECTORISED void cover(Pixel* __restrict below, Pixel colour, const std::uint8_t* __restrict strength, int count) {
+    for (int i = 0; i < count; ++i) below[i] = over(below[i], weaker(colour, strength[i]));
+}
+
+QM_VECTORISED void modulate(Pixel* __restrict out, const Pixel* __restrict in, Pixel colour, int count) {
+    for (int i = 0; i < count; ++i) out[i] = multiplied(in[i], colour);
+}
+
+QM_VECTORISED void shape(Pixel* __restrict out, const Pixel* __restrict in, Pixel colour, int count) {
+    for (int i = 0; i < count; ++i) out[i] = weaker(colour, in[i] >> 24);
+}
+
+QM_VECTORISED void follow(Pixel* __restrict out, const Pixel* __restrict picture, int row_step, Way way, int count) {
+    for (int i = 0; i < count; ++i) {
+        out[i] = picture[((way.y + i * way.step_y) >> 16) * row_step + ((way.x + i * way.step_x) >> 16)];
+    }
+}
+
+QM_VECTORISED void follow_smoothly(Pixel* __restrict out, const Pixel* __restrict picture, int row_step, Way way,
+                                   int count) {
+    for (int i = 0; i < count; ++i) {
+        const int x = way.x + i * way.step_x, y = way.y + i * way.step_y;
+        const int at = (y >> 16) * row_step + (x >> 16);
+        const auto to_right = std::uint32_t(x >> 8 & 255), to_bottom = std::uint32_t(y >> 8 & 255);
+        const Pixel left = mixed(picture[at], picture[at + row_step], to_bottom);
+        const Pixel right = mixed(picture[at + 1], picture[at + row_step + 1], to_bottom);
+        out[i] = mixed(left, right, to_right);
+    }
+}
+
+} // namespace qm::rows

@@ -1,0 +1,92 @@
+#include "engine/window.h"
+
+#include <SDL2/SDL.h>
+
+#include "base/log.h"
+#include "engine/input_devices.h"
+
+namespace qm {
+
+Window::Window(WindowOptions options) : options_(std::move(options)) {
+    if (SDL_InitSubSystem(SDL_INIT_VIDEO) != 0) throw DisplayError(SDL_GetError());
+    if (options_.opengl) opengl_ = guarded("[GL][WARN]", [this] { display_ = open_gl_display(options_); });
+    if (!display_) display_ = open_software_display(options_);
+    devices_ = std::make_unique<InputDevices>();
+    SDL_StopTextInput(); // on from the start otherwise, and every key would come twice
+}
+
+Window::~Window() {
+    devices_.reset();
+    display_.reset();
+    SDL_QuitSubSystem(SDL_INIT_VIDEO);
+}
+
+std::vector<Event> Window::events() {
+    std::vector<Event> result;
+    SDL_Event event;
+    while (SDL_PollEvent(&event)) {
+        if (auto translated = devices_->translate(event, size())) result.push_back(std::move(*translated));
+    }
+    return result;
+}
+
+Size Window::size() const {
+    Size size;
+    SDL_GetWindowSize(display_->window(), &size.w, &size.h);
+    return size;
+}
+
+Viewport Window::viewport() const { return {size(), options_.logical, options_.scale_mode}; }
+
+Point Window::pointer() const {
+    Point at;
+    SDL_GetMouseState(&at.x, &at.y);
+    return at;
+}
+
+void Window::set_size(Size size) { SDL_SetWindowSize(display_->window(), size.w, size.h); }
+
+void Window::set_fullscreen(bool on) {
+    SDL_SetWindowFullscreen(display_->window(), on ? Uint32(SDL_WINDOW_FULLSCREEN_DESKTOP) : 0);
+}
+
+bool Window::fullscreen() const {
+    return (SDL_GetWindowFlags(display_->window()) & SDL_WINDOW_FULLSCREEN_DESKTOP) == SDL_WINDOW_FULLSCREEN_DESKTOP;
+}
+
+void Window::set_icon(const Image& icon) {
+    if (!icon) return;
+    std::vector<std::uint32_t> plain;
+    for (int y = 0; y < icon.height(); ++y) {
+        for (int x = 0; x < icon.width(); ++x) {
+            const Rgba c = to_rgba(icon.at(x, y));
+            plain.push_back(std::uint32_t(c.a) << 24 | std::uint32_t(c.r) << 16 | std::uint32_t(c.g) << 8 | c.b);
+        }
+    }
+    SDL_Surface* surface = SDL_CreateRGBSurfaceWithFormatFrom(plain.data(), icon.width(), icon.height(), 32,
+                                                              icon.width() * 4, SDL_PIXELFORMAT_ARGB8888);
+    if (surface) SDL_SetWindowIcon(display_->window(), surface);
+    SDL_FreeSurface(surface);
+}
+
+void Window::show_pointer(bool shown) { SDL_ShowCursor(shown ? SDL_ENABLE : SDL_DISABLE); }
+
+void Window::start_text_input(const Rect& field) {
+    const Rect place = viewport().to_window(field);
+    const SDL_Rect rect{place.x, place.y, place.w, place.h};
+    SDL_SetTextInputRect(&rect);
+    SDL_StartTextInput();
+}
+
+void Window::stop_text_input() { SDL_StopTextInput(); }
+
+std::string Window::clipboard() const {
+    char* text = SDL_GetClipboardText();
+    std::string result = text ? text : "";
+    SDL_free(text);
+    return result;
+}
+
+void Window::set_clipboard(const std::string& text) { SDL_SetClipboardText(text.c_str()); }
+
+} // namespace qm

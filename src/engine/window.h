@@ -1,0 +1,62 @@
+#pragma once
+
+#include <memory>
+#include <string>
+#include <vector>
+
+#include "engine/display.h"
+#include "engine/input.h"
+
+namespace qm {
+
+class InputDevices;
+
+// The game's window: what happened in it, what to draw on, and showing it. A frame is
+//
+//     for (const Event& event : window.events()) ...
+//     update(now);
+//     draw(window.canvas());
+//     window.present();
+class Window {
+public:
+    // Throws DisplayError when there is no display at all.
+    explicit Window(WindowOptions options);
+    ~Window();
+    Window(const Window&) = delete;
+    Window& operator=(const Window&) = delete;
+
+    std::vector<Event> events();
+    Canvas& canvas() { return display_->canvas(); }
+    void present() { display_->present(viewport()); }
+    Image present_and_capture() { return display_->present_and_capture(viewport()); }
+
+    Size size() const; // in window pixels
+    Viewport viewport() const;
+    Point pointer() const; // in window pixels
+    bool pointer_on(const Rect& logical) const { return viewport().hits(logical, pointer()); }
+
+    void set_scale_mode(ScaleMode mode) { options_.scale_mode = mode; }
+    void set_size(Size size);
+    void set_fullscreen(bool on);
+    bool fullscreen() const;
+    void set_icon(const Image& icon);
+    void show_pointer(bool shown);
+
+    // Text events come only between these two; on phones they show and hide the keyboard. `field` is what it must not
+    // cover, in logical pixels.
+    void start_text_input(const Rect& field);
+    void stop_text_input();
+    std::string clipboard() const;
+    void set_clipboard(const std::string& text);
+
+    bool uses_opengl() const { return opengl_; } // for the log and the developers' figures
+    std::string figures() const { return display_->figures(); }
+
+private:
+    WindowOptions options_;
+    bool opengl_ = false;
+    std::unique_ptr<Display> display_;
+    std::unique_ptr<InputDevices> devices_;
+};
+
+} // namespace qm

@@ -1,0 +1,185 @@
+#include "figures/actor_look.h"
+
+#include <fmt/format.h>
+
+#include "base/log.h"
+#include "base/numbers.h"
+#include "engine/software_canvas.h"
+
+namespace qm {
+namespace {
+
+bool never_behind(Direction) { return false; }
+bool weapon_behind(Direction facing) { return facing == Direction::up || facing == Direction::left; }
+bool offhand_behind(Direction facing) { return facing == Direction::up || facing == Direction::right; }
+bool cape_behind(Direction facing) { return facing == Direction::down; }
+
+// What is drawn where and when, from the body outwards. Hair has no slot.
+struct WornLayer {
+    std::optional<GearSlot> slot;
+    bool (*is_behind)(Direction facing);
+};
+constexpr WornLayer LAYERS[] = {
+    {GearSlot::vanity_legs, never_behind},
+    {GearSlot::vanity_body, never_behind},
+    {std::nullopt, never_behind},
+    {GearSlot::vanity_cape, cape_behind},
+    {GearSlot::vanity_head, never_behind},
+    {GearSlot::vanity_offhand, offhand_behind},
+    {GearSlot::vanity_weapon, weapon_behind},
+};
+
+// The colour that has the effect of the whole tint laid over the figure at its strength.
+std::optional<Rgb> effective_tint(const std::optional<Appearance::Overlay>& tint) {
+    if (!tint || tint->a <= 0) return std::nullopt;
+    const auto strength = bound<std::int64_t>(tint->a, 0, 255);
+    const auto channel = [strength](std::int64_t value) {
+        return std::uint8_t((255 * (255 - strength) + bound<std::int64_t>(value, 0, 255) * strength + 127) / 255);
+    };
+    return Rgb{channel(tint->r), channel(tint->g), channel(tint->b)};
+}
+
+Rgb multiplied(Rgb a, Rgb b) {
+    return {std::uint8_t(scale_byte(a.r, b.r)), std::uint8_t(scale_byte(a.g, b.g)), std::uint8_t(scale_byte(a.b, b.b))};
+}
+
+constexpr Rgb UNCHANGED{255, 255, 255};
+
+} // namespace
+
+// The pictures of one pose from back to front.
+class ActorLook::Parts {
+public:
+    struct Part {
+        Image image;
+        Rgb colour;
+    };
+
+    Parts(const ActorLook& figure, const Pose& pose, bool tinted) {
+        const Wardrobe::Body& body = pose.common_body ? figure.common_body_ : figure.body_;
+        if (!body.sheet) return;
+        const ActorSheetPtr tool = pose.working ? figure.wardrobe_->tool(figure.source_.jobclass, pose.tool) : nullptr;
+        const bool tool_behind = weapon_behind(pose.facing);
+
+        const auto add_worn = [&](bool behind) {
+            for (const Layer& layer : figure.layers_) {
+                if (layer.is_behind(pose.facing) != behind || (layer.is_weapon && tool)) continue;
+                add(layer.sheet->frame(pose), layer.colour.value_or(UNCHANGED));
+            }
+        };
+        if (tool && tool_behind) add(tool->frame(pose));
+        add_worn(true);
+        const Rgb tint = tinted ? figure.tint_.value_or(UNCHANGED) : UNCHANGED;
+        add(body.sheet->frame(pose), body.tint ? UNCHANGED : tint);
+        if (body.tint && tint != UNCHANGED) add(body.tint->frame(pose), tint);
+        add_worn(false);
+        if (tool && !tool_behind) add(tool->frame(pose));
+    }
+
+    const Part* begin() const { return parts_.data(); }
+    const Part* end() const { return parts_.data() + count_; }
+
+private:
+    void add(const Image& image, Rgb colour = UNCHANGED) {
+        if (image) parts_[count_++] = {image, colour};
+    }
+
+    std::array<Part, std::size(LAYERS) + 3> parts_; // with the body, its tint and a tool
+    std::size_t count_ = 0;
+};
+
+bool ActorLook::is_current(const Player& player) const {
+    if (source_.generation != wardrobe_->generation() || source_.jobclass != player.jobclass ||
+        source_.helmet != player.gear[GearSlot::helmet].has_value() || source_.look != player.look) {
+        return false;
+    }
+    for (std::size_t i = 0; i < source_.vanity.size(); ++i) {
+        if (source_.vanity[i] != player.gear[GearSlot(GAMEPLAY_SLOT_COUNT + i)]) return false;
+    }
+    return true;
+}
+
+void ActorLook::refresh(const Player& player) {
+    if (is_current(player)) return;
+    source_ = {.look = player.look,
+               .jobclass = player.jobclass,
+               .helmet = player.gear[GearSlot::helmet].has_value(),
+               .generation = wardrobe_->generation()};
+    for (std::size_t i = 0; i < source_.vanity.size(); ++i) {
+        source_.vanity[i] = player.gear[GearSlot(GAMEPLAY_SLOT_COUNT + i)];
+    }
+
+    tint_ = effective_tint(player.look.color_overlay);
+    layers_.clear();
+    body_ = wardrobe_->body(player);
+    common_body_ = wardrobe_->common_body();
+    if (!body_.sheet) {
+        log_line("[WARN] Failed to load sprite for class '{}': no player base sprite found", player.jobclass);
+        return;
+    }
+
+    const bool hair_hidden = source_.helmet || player.gear[GearSlot::vanity_head];
+    for (const WornLayer& layer : LAYERS) {
+        ActorSheetPtr sheet;
+        if (!layer.slot) {
+            if (!hair_hidden) sheet = wardrobe_->hair(player.look.hair_style);
+        } else if (const auto& item = player.gear[*layer.slot]) {
+            sheet = wardrobe_->worn(player, *item, *layer.slot);
+        }
+        if (!sheet) continue;
+        layers_.push_back({.is_behind = layer.is_behind,
+                           .is_weapon = layer.slot == GearSlot::vanity_weapon,
+                           .colour = layer.slot ? std::nullopt : player.look.hair_color,
+                           .sheet = std::move(sheet)});
+    }
+}
+
+Point ActorLook::feet(const Pose& pose) const {
+    const ActorSheetPtr& sheet = pose.common_body ? common_body_.sheet : body_.sheet;
+    // The stand-in then covers the tile on which he stands.
+    return sheet ? sheet->feet(pose) : Point{ActorSheet::SIDE / 2, 51};
+}
+
+void ActorLook::draw(Canvas& canvas, Point ground, const Pose& pose, const FigureOptions& options) const {
+    const Point corner = ground - feet(pose);
+    draw(canvas, Rect{corner.x, corner.y, ActorSheet::SIDE, ActorSheet::SIDE}, pose, options);
+}
+
+void ActorLook::draw(Canvas& canvas, const Rect& square, const Pose& pose, const FigureOptions& options) const {
+    if (!has_body()) {
+        canvas.fill({square.x + square.w / 4, square.y + square.h / 2, square.w / 2, square.h / 2}, options.stand_in);
+        return;
+    }
+    DrawOptions layer = options.layers;
+    for (const auto& [image, colour] : Parts(*this, pose, options.tinted)) {
+        if (!layer.silhouette) layer.tint = multiplied(options.layers.tint, colour);
+        canvas.draw(image, square, layer);
+    }
+}
+
+Image ActorLook::flattened(const Pose& pose, bool tinted, bool coloured) const {
+    const Parts parts(*this, pose, tinted);
+    if (parts.begin() == parts.end()) return {};
+    std::string key = coloured ? "picture" : "shape";
+    for (const auto& [image, colour] : parts) {
+        key += fmt::format(" {}", image.id());
+        if (coloured) key += fmt::format(":{},{},{}", colour.r, colour.g, colour.b);
+    }
+    if (const Image* kept = wardrobe_->pictures().find(key)) return *kept;
+
+    SoftwareCanvas canvas({ActorSheet::SIDE, ActorSheet::SIDE});
+    for (const auto& [image, colour] : parts) {
+        canvas.draw(image, Point{}, {.tint = coloured ? colour : UNCHANGED, .silhouette = !coloured});
+    }
+    return wardrobe_->pictures().put(key, canvas.take());
+}
+
+Image ActorLook::picture(const Pose& pose, bool tinted) const { return flattened(pose, tinted, true); }
+Image ActorLook::shape(const Pose& pose) const { return flattened(pose, false, false); }
+
+bool shows_tint(const Player& player, bool by_default) {
+    const json::value* own = player.options ? find(*player.options, "Tint Overlay") : nullptr;
+    return own ? as_bool(*own) : by_default;
+}
+
+} // namespace qm

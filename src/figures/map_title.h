@@ -1,0 +1,14 @@
+#pragma once
+
+#include <string>
+#include <string_view>
+
+namespace qm {
+
+// A map's name for people: "data/maps/route2.json" is "Wendlemoor Route 2".
+std::string map_title(std::string_view map);
+
+// Whether both mean the same map. Lists of maps name them by id, path or title, in any letter case.
+bool same_map(std::string_view a, std::string_view b);
+
+} // namespace qm

@@ -1,0 +1,125 @@
+#include "engine/image.h"
+
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+
+#include <set>
+
+#include "engine/image_edit.h"
+#include "engine/software_canvas.h"
+
+namespace {
+
+using namespace qm;
+
+Image one_colour(Size size, Rgba colour) {
+    SoftwareCanvas canvas(size);
+    canvas.clear(colour);
+    return canvas.take();
+}
+
+// A dot at each given place of an empty picture.
+Image dots(Size size, std::initializer_list<std::pair<Point, Rgba>> marks) {
+    Pixels pixels(size);
+    for (const auto& [at, colour] : marks) pixels.row(at.y)[at.x] = to_pixel(colour);
+    return Image(std::move(pixels));
+}
+
+TEST(Image, SurvivesBeingSavedAndLoaded) {
+    const Image before =
+        dots({3, 2}, {{{0, 0}, {255, 0, 0}}, {{1, 0}, {10, 200, 90, 255}}, {{2, 1}, {255, 128, 0, 128}}});
+    const Image after = decode_image(encode_png(before));
+    ASSERT_EQ(after.size(), before.size());
+    for (int y = 0; y < 2; ++y) {
+        for (int x = 0; x < 3; ++x) EXPECT_EQ(after.at(x, y), before.at(x, y)) << x << ", " << y;
+    }
+}
+
+TEST(Image, RefusesWhatIsDamagedOrTooLarge) {
+    const std::string good = encode_png(one_colour({64, 64}, {1, 2, 3}));
+    std::string wide = good;
+    wide[18] = '\x75'; // 30,000 pixels, in the header alone
+    wide[19] = '\x30';
+    std::string wrong = good;
+    for (std::size_t i = 40; i < wrong.size() - 20; ++i) wrong[i] = '\x55';
+    std::string enormous = good;
+    enormous[16] = enormous[20] = '\x7F';
+    const std::string jpeg_wide =
+        std::string("\xFF\xD8\xFF\xC0\x00\x11\x08\x00\x10\x75\x30\x03", 12) + std::string(20, '\0');
+    struct Case {
+        const char* what;
+        std::string bytes;
+    };
+    for (const Case& c :
+         {Case{"nothing", ""}, Case{"text", "this is no picture, however long it may be"},
+          Case{"a picture cut short", good.substr(0, good.size() / 2)}, Case{"only a header", good.substr(0, 30)},
+          Case{"overwritten data", wrong}, Case{"30,000 pixels wide", wide}, Case{"billions of pixels", enormous},
+          Case{"a wide JPEG", jpeg_wide}, Case{"a JPEG without a size", "\xFF\xD8\xFF\xE0"}}) {
+        EXPECT_THROW(decode_image(c.bytes), ImageError) << c.what;
+    }
+    EXPECT_THAT([&] { decode_image(wide); }, testing::ThrowsMessage<ImageError>(testing::HasSubstr("30000")))
+        << "found before anything is decoded";
+    EXPECT_THROW(Pixels({30000, 1}), ImageError);
+    EXPECT_THROW(Pixels({-1, 5}), ImageError);
+}
+
+TEST(Image, PartsShareTheSheetAndNoIdIsUsedTwice) {
+    const Image sheet = dots({8, 4}, {{{5, 2}, WHITE}, {{6, 3}, {255, 255, 255, 5}}});
+    const std::uint64_t made = Image::made();
+    const Image part = sheet.part({4, 0, 4, 4});
+    EXPECT_EQ(part.sheet()->id, sheet.sheet()->id);
+    EXPECT_EQ(Image::made(), made);
+    EXPECT_EQ(part.at(1, 2), to_pixel(WHITE));
+    EXPECT_EQ(part.visible(), Rect(1, 2, 2, 2));
+    EXPECT_EQ(part.visible(8), Rect(1, 2, 1, 1));
+    EXPECT_EQ(sheet.part({6, 2, 50, 50}).size(), (Size{2, 2})) << "cut at the sheet's edge";
+    EXPECT_FALSE(sheet.part({8, 0, 4, 4}));
+    EXPECT_TRUE(sheet.part({0, 0, 4, 4}).visible().empty());
+
+    std::set<std::uint64_t> ids{sheet.id(), part.id()};
+    for (int i = 0; i < 100; ++i) EXPECT_TRUE(ids.insert(one_colour({1, 1}, WHITE).id()).second);
+}
+
+TEST(ImageEdit, ScalingKeepsAnEvenColourAndAveragesWhatShrinks) {
+    const Rgba colour{200, 100, 50, 180};
+    const Image even = one_colour({7, 5}, colour);
+    for (const Size size : {Size{3, 2}, {14, 10}, {50, 1}, {1, 1}, {6, 9}}) {
+        const Image result = scaled(even, size, Scaling::smooth);
+        ASSERT_EQ(result.size(), size);
+        for (int y = 0; y < size.h; ++y) {
+            for (int x = 0; x < size.w; ++x) EXPECT_EQ(result.at(x, y), even.at(0, 0)) << size.w << " x " << size.h;
+        }
+    }
+    const Image half = scaled(dots({2, 2}, {{{0, 0}, WHITE}, {{1, 1}, WHITE}}), {1, 1}, Scaling::smooth);
+    EXPECT_EQ(half.at(0, 0), 0x80808080);
+    const Image doubled = scaled(dots({2, 1}, {{{0, 0}, WHITE}}), {4, 2});
+    EXPECT_EQ(doubled.at(1, 1), to_pixel(WHITE));
+    EXPECT_EQ(doubled.at(2, 0), 0u);
+}
+
+TEST(ImageEdit, TurnsCounterClockwise) {
+    const Image right = dots({3, 1}, {{{2, 0}, WHITE}});
+    const Image up = rotated(right, 90, Scaling::nearest);
+    ASSERT_EQ(up.size(), (Size{1, 3}));
+    EXPECT_EQ(up.at(0, 0), to_pixel(WHITE));
+    EXPECT_EQ(up.at(0, 2), 0u);
+    EXPECT_EQ(rotated(one_colour({10, 10}, WHITE), 45).size(), (Size{15, 15}));
+}
+
+TEST(ImageEdit, ColoursShapesAndCutsOut) {
+    const Image picture = dots({2, 1}, {{{0, 0}, {100, 200, 50}}, {{1, 0}, {255, 255, 255, 100}}});
+    EXPECT_EQ(to_rgba(tinted(picture, {255, 0, 128}).at(0, 0)), (Rgba{100, 0, 25}));
+    EXPECT_EQ(to_rgba(silhouette(picture, {9, 90, 200}).at(0, 0)), (Rgba{9, 90, 200}));
+    EXPECT_EQ(silhouette(picture, {9, 90, 200}).at(1, 0) >> 24, 100u);
+
+    const Image cut = masked(picture, dots({1, 1}, {{{0, 0}, {0, 0, 0, 128}}}), {1, 0});
+    EXPECT_EQ(cut.at(0, 0), 0u) << "beyond the mask nothing stays";
+    EXPECT_EQ(cut.at(1, 0) >> 24, 50u);
+
+    const SolidMask solid(picture);
+    EXPECT_EQ(solid.count(), 1) << "an alpha of 100 is not solid";
+    EXPECT_EQ(solid.overlap(SolidMask(one_colour({3, 3}, WHITE)), {-1, -1}), 1);
+    EXPECT_EQ(solid.overlap(SolidMask(one_colour({3, 3}, WHITE)), {1, 0}), 0);
+}
+
+} // namespace

@@ -1,0 +1,82 @@
+#include "figures/nameplate.h"
+
+#include <gtest/gtest.h>
+
+#include "base/assets.h"
+#include "engine/software_canvas.h"
+#include "figures/map_title.h"
+
+namespace {
+
+using namespace qm;
+
+TEST(Nameplate, SaysWhoSomebodyIs) {
+    struct Case {
+        const char* name;
+        StaffRole staff;
+        StaffTitle listed, shown;
+    };
+    constexpr StaffTitle NONE = StaffTitle::none, MOD = StaffTitle::moderator, GM = StaffTitle::game_master;
+    for (const Case& c : {
+             Case{"Mira the Admin", {}, NONE, NONE},
+             Case{"listed", {}, MOD, MOD},
+             Case{"listed, and more by himself", {.is_gm = true}, MOD, GM},
+             Case{"by role", {.staff_role = " Admin "}, NONE, GM},
+             Case{"the first word counts", {.title = "Moderator", .chat_tag = "gm"}, NONE, MOD},
+             Case{"some other title", {.title = "Baker"}, NONE, NONE},
+         }) {
+        Player player(0, 0, c.name);
+        player.staff = c.staff;
+        player.level = 7;
+        const Nameplate plate = nameplate_of(player, false, c.listed);
+        EXPECT_EQ(plate.title, c.shown) << c.name;
+        EXPECT_EQ(plate.level, 7);
+        EXPECT_FALSE(nameplate_of(player, true).level) << "nobody sees his own level";
+    }
+    EXPECT_TRUE(role_has_nameplate("Innkeeper"));
+    EXPECT_FALSE(role_has_nameplate("guard"));
+}
+
+TEST(Nameplate, GrowsUpwards) {
+    const Assets nothing{""};
+    Fonts fonts(nothing); // without a font a line is 1 pixel high
+    SoftwareCanvas canvas({100, 100});
+    EXPECT_EQ(draw_nameplate(canvas, fonts, {.name = "Mira", .level = 3}, {0, 90}, 32), 90 - 2 - 20);
+    EXPECT_EQ(draw_nameplate(canvas, fonts, {.name = "Mira", .level = 3, .title = StaffTitle::moderator}, {0, 90}, 32),
+              90 - 3 - 25);
+    EXPECT_EQ(draw_nameplate(canvas, fonts, {.name = "Mira", .level = 3}, {0, 90}, 32, true), 90 - 2 - 19);
+}
+
+TEST(MapTitle, NamesMapsForPeople) {
+    for (const auto& [map, title] : {
+             std::pair{"data/maps/route2.json", "Wendlemoor Route 2"},
+             {"Route2", "Route2"},
+             {"wendlemoor_winter", "Wendlemoor Winter"},
+             {"route1a", "Route1A"},
+             {"potion", "Wendlemoor Potions"},
+             {"", "Unknown"},
+         }) {
+        EXPECT_EQ(map_title(map), title) << map;
+    }
+}
+
+TEST(MapTitle, FindsAMapUnderAllItsNames) {
+    struct Case {
+        const char *one, *other;
+        bool same;
+    };
+    for (const Case& c : {
+             Case{"Firefly Forest", "forest", true},
+             Case{"maps/Forest.json", "firefly_forest", true},
+             Case{"route1", "data\\maps\\route1.json", true},
+             Case{"Wendlamoor Potions", "potion", true},
+             Case{"wendlemoor winter", "wendlemoor_winter", true},
+             Case{"wendlemoor", "wendlemoor_winter", false},
+             Case{"", "", false},
+         }) {
+        EXPECT_EQ(same_map(c.one, c.other), c.same) << c.one;
+        EXPECT_EQ(same_map(c.other, c.one), c.same) << c.one;
+    }
+}
+
+} // namespace
