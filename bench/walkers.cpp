@@ -47,15 +47,25 @@ std::string name_of(int player) { return "walker_" + std::to_string(player); }
 class Walker {
 public:
     Walker(int number, const ServerProcess& server, const TlsContext& context)
-        : link(server.port(), context), own_start_(fmt::format(R"({{"type":"player_move","player_id":"{}",)", name_of(number))) {
-        link.write(fmt::format(R"({{"type":"login","username":"{}","password":"password","version":"9999"}})" "\n", name_of(number)));
+        : link(server.port(), context),
+          own_start_(fmt::format(R"({{"type":"player_move","player_id":"{}",)", name_of(number))) {
+        link.write(fmt::format(R"({{"type":"login","username":"{}","password":"password","version":"9999"}})"
+                               "\n",
+                               name_of(number)));
     }
 
     void step(Tick now, std::minstd_rand& chance) {
         const int direction = static_cast<int>(chance() % 4);
         sent_[++seq_ % sent_.size()] = now;
-        link.write(fmt::format(R"({{"type":"move","dx":{},"dy":{},"seq":{}}})" "\n", direction == 0 ? 1 : direction == 1 ? -1 : 0,
-                               direction == 2 ? 1 : direction == 3 ? -1 : 0, seq_));
+        link.write(fmt::format(R"({{"type":"move","dx":{},"dy":{},"seq":{}}})"
+                               "\n",
+                               direction == 0   ? 1
+                               : direction == 1 ? -1
+                                                : 0,
+                               direction == 2   ? 1
+                               : direction == 3 ? -1
+                                                : 0,
+                               seq_));
     }
 
     // Reads all there is. Only counts and compares: parsing would cost more than the server's work.
@@ -93,7 +103,8 @@ private:
         if (place == std::string_view::npos) return;
         std::uint64_t seq = 0;
         std::from_chars(text.data() + place + KEY.size(), text.data() + text.size(), seq);
-        counts.echo_ms.push_back(std::chrono::duration<double, std::milli>(tick_now() - sent_[seq % sent_.size()]).count());
+        counts.echo_ms.push_back(
+            std::chrono::duration<double, std::milli>(tick_now() - sent_[seq % sent_.size()]).count());
     }
 
     std::string own_start_, rest_;
@@ -131,7 +142,8 @@ Counts walk(const Plan& plan, const ServerProcess& server, const TlsContext& con
         }
         if (phase == Phase::arriving) continue;
         const Tick now = tick_now();
-        const auto pause = std::chrono::duration_cast<Tick::duration>(std::chrono::duration<double>(1 / plan.steps_per_second));
+        const auto pause =
+            std::chrono::duration_cast<Tick::duration>(std::chrono::duration<double>(1 / plan.steps_per_second));
         for (const auto& walker : walkers) {
             if (walker->next_step == Tick{}) walker->next_step = now + pause * (chance() % 1000) / 1000;
             if (now < walker->next_step) continue;
@@ -184,7 +196,8 @@ double bare_cpu_seconds(const ServerProcess& server, int connections, std::uint6
             std::vector<char> buffer(256 * 1024);
             while (!done) {
                 for (std::size_t i = part; i < receivers.size(); i += 3) {
-                    while (receivers[i]->read(buffer.data(), buffer.size()) > 0) {}
+                    while (receivers[i]->read(buffer.data(), buffer.size()) > 0) {
+                    }
                 }
             }
         });
@@ -211,9 +224,8 @@ void prepare(ServerProcess& server, const Plan& plan) {
     json::object accounts;
     for (int i = 0; i < plan.players; ++i) {
         accounts[name_of(i)] = "password";
-        const json::object character{{"map", fmt::format("data/maps/field_{}.json", i % plan.maps)},
-                                     {"x", i % 50},
-                                     {"y", i / 50 % 50}};
+        const json::object character{
+            {"map", fmt::format("data/maps/field_{}.json", i % plan.maps)}, {"x", i % 50}, {"y", i / 50 % 50}};
         write_atomically(server.folder() / "players" / (name_of(i) + ".json"), write_json(json::value(character)));
     }
     write_atomically(server.folder() / "users.json", write_json(json::value(accounts)));
@@ -232,7 +244,8 @@ int measure(const Plan& plan) {
     std::vector<std::thread> threads;
     std::vector<Counts> parts(THREADS);
     for (int i = 0; i < THREADS; ++i) {
-        threads.emplace_back([&, i] { parts[static_cast<std::size_t>(i)] = walk(plan, server, context, i, THREADS, phase, in_game); });
+        threads.emplace_back(
+            [&, i] { parts[static_cast<std::size_t>(i)] = walk(plan, server, context, i, THREADS, phase, in_game); });
     }
     const Tick deadline = tick_now() + 120s;
     while (in_game < plan.players && tick_now() < deadline) std::this_thread::sleep_for(20ms);
@@ -257,20 +270,27 @@ int measure(const Plan& plan) {
 
     // A busy connection is written to every 20 ms, or with each step when those are rarer.
     const double writes_per_second = std::min(50.0, static_cast<double>(all.moves) / time / plan.players);
-    const auto portion = static_cast<std::size_t>(static_cast<double>(all.bytes) / time / plan.players / writes_per_second);
+    const auto portion =
+        static_cast<std::size_t>(static_cast<double>(all.bytes) / time / plan.players / writes_per_second);
     const double bare = bare_cpu_seconds(server, plan.players, all.bytes, std::max<std::size_t>(portion, 1));
     std::sort(all.echo_ms.begin(), all.echo_ms.end());
     const auto echo = [&](double part) {
-        return all.echo_ms.empty() ? 0 : all.echo_ms[static_cast<std::size_t>(part * static_cast<double>(all.echo_ms.size() - 1))];
+        return all.echo_ms.empty()
+                   ? 0
+                   : all.echo_ms[static_cast<std::size_t>(part * static_cast<double>(all.echo_ms.size() - 1))];
     };
-    fmt::print("players               {} on {} map(s), {} steps a second each\n", plan.players, plan.maps, plan.steps_per_second);
-    fmt::print("steps                 {:.0f} a second sent, {:.0f} a second delivered, {:.1f} MB/s\n", static_cast<double>(all.steps) / time,
-               static_cast<double>(all.moves) / time, static_cast<double>(all.bytes) / time / 1e6);
-    fmt::print("server                {:.2f} cores, {:.2f} us a delivered step\n", cpu / time, cpu / static_cast<double>(all.moves) * 1e6);
+    fmt::print("players               {} on {} map(s), {} steps a second each\n", plan.players, plan.maps,
+               plan.steps_per_second);
+    fmt::print("steps                 {:.0f} a second sent, {:.0f} a second delivered, {:.1f} MB/s\n",
+               static_cast<double>(all.steps) / time, static_cast<double>(all.moves) / time,
+               static_cast<double>(all.bytes) / time / 1e6);
+    fmt::print("server                {:.2f} cores, {:.2f} us a delivered step\n", cpu / time,
+               cpu / static_cast<double>(all.moves) * 1e6);
     fmt::print("bare TLS              {:.2f} cores for the same bytes in portions of {}\n", bare / time, portion);
     fmt::print("ratio                 {:.2f}\n", cpu / bare);
     fmt::print("memory                {:.0f} KB a player\n", memory / plan.players);
-    fmt::print("echo                  {:.1f} ms median, {:.1f} ms 99 %, {:.1f} ms worst\n", echo(0.5), echo(0.99), echo(1));
+    fmt::print("echo                  {:.1f} ms median, {:.1f} ms 99 %, {:.1f} ms worst\n", echo(0.5), echo(0.99),
+               echo(1));
     return in_game == plan.players ? 0 : 1;
 }
 

@@ -1,0 +1,253 @@
+#include "net/connection.h"
+
+#include <array>
+#include <boost/asio/as_tuple.hpp>
+#include <boost/asio/co_spawn.hpp>
+#include <boost/asio/connect.hpp>
+#include <boost/asio/detached.hpp>
+#include <boost/asio/ip/tcp.hpp>
+#include <boost/asio/ssl.hpp>
+#include <boost/asio/steady_timer.hpp>
+#include <boost/asio/use_awaitable.hpp>
+#include <boost/asio/write.hpp>
+#include <optional>
+
+#include "base/log.h"
+#include "net/wire.h"
+
+namespace qm {
+namespace {
+
+using asio::ip::tcp;
+using Error = boost::system::error_code;
+namespace ssl = asio::ssl;
+
+constexpr auto AWAIT = asio::as_tuple(asio::use_awaitable);
+constexpr auto FAREWELL = std::chrono::seconds(1);
+
+// Trusts nobody but the configured authority. nullptr for a line without encryption, where that is allowed.
+std::shared_ptr<ssl::context> make_context(const NetworkSettings& settings) {
+    auto context = std::make_shared<ssl::context>(ssl::context::tls_client);
+    context->set_options(ssl::context::default_workarounds | ssl::context::no_sslv2 | ssl::context::no_sslv3 |
+                         ssl::context::no_tlsv1 | ssl::context::no_tlsv1_1);
+    context->set_verify_mode(ssl::verify_peer);
+    std::error_code ignored;
+    if (fs::is_regular_file(settings.authority, ignored)) {
+        context->load_verify_file(settings.authority.string());
+    } else if (!settings.packed_authority.empty()) {
+        context->add_certificate_authority(asio::buffer(settings.packed_authority));
+    } else {
+        const std::string missing = "[TLS][WARN] missing CA cert: " + settings.authority.string();
+        if (settings.tls_required) throw std::runtime_error(missing);
+        log_line("{}", missing);
+        return nullptr;
+    }
+    return context;
+}
+
+} // namespace
+
+// Lives as long as an operation on it runs, which may be longer than the connection that began it.
+struct Connection::Line : std::enable_shared_from_this<Line> {
+    Line(asio::io_context& io, std::shared_ptr<ssl::context> trusted)
+        : context(std::move(trusted)), socket(io), timer(io) {
+        if (context) tls.emplace(socket, *context);
+    }
+
+    asio::awaitable<std::string> connect(HostAddress address, const NetworkSettings& settings);
+    asio::awaitable<std::tuple<Error, std::size_t>> read();
+    asio::awaitable<std::tuple<Error, std::size_t>> write();
+    asio::awaitable<void> read_all(std::weak_ptr<Events> events);
+    asio::awaitable<void> write_all();
+    void hand_on(LineReader::Line line, Events& events);
+
+    void start(std::weak_ptr<Events> events) {
+        open = true;
+        asio::co_spawn(
+            socket.get_executor(), [self = shared_from_this(), events] { return self->read_all(events); },
+            asio::detached);
+    }
+    void send(const json::object& packet) {
+        waiting += encode_packet(packet);
+        if (std::exchange(writing, true)) return;
+        asio::co_spawn(
+            socket.get_executor(), [self = shared_from_this()] { return self->write_all(); }, asio::detached);
+    }
+    void end() {
+        open = false;
+        Error ignored;
+        socket.close(ignored);
+        timer.cancel();
+    }
+
+    std::shared_ptr<ssl::context> context;
+    tcp::socket socket;
+    std::optional<ssl::stream<tcp::socket&>> tls;
+    asio::steady_timer timer; // while connecting: the patience; while ending: what the last waits for
+    std::array<char, 65'536> buffer;
+    LineReader lines;
+    std::string waiting, sending;
+    bool open = false, writing = false, timed_out = false;
+};
+
+// Returns why it failed, or nothing.
+asio::awaitable<std::string> Connection::Line::connect(HostAddress address, const NetworkSettings& settings) {
+    timer.expires_after(settings.connect_timeout);
+    timer.async_wait([self = weak_from_this()](Error stopped) {
+        const auto line = self.lock();
+        if (stopped || !line) return;
+        line->timed_out = true;
+        Error ignored;
+        line->socket.close(ignored);
+    });
+    const auto explain = [this](const Error& error) {
+        return timed_out ? std::string("no answer in time") : error.message();
+    };
+
+    tcp::resolver resolver(socket.get_executor());
+    const auto [unknown, places] = co_await resolver.async_resolve(address.host, std::to_string(address.port), AWAIT);
+    if (unknown || timed_out) co_return explain(unknown);
+    const auto [unreachable, place] = co_await asio::async_connect(socket, places, AWAIT);
+    if (unreachable || timed_out) co_return explain(unreachable);
+
+    if (tls) {
+        SSL_set_tlsext_host_name(tls->native_handle(), address.host.c_str());
+        tls->set_verify_callback(ssl::host_name_verification(address.host));
+        const auto [untrusted] = co_await tls->async_handshake(ssl::stream_base::client, AWAIT);
+        if (untrusted || timed_out) co_return explain(untrusted);
+    }
+    timer.cancel();
+
+    Error ignored;
+    socket.set_option(tcp::no_delay(settings.tcp_nodelay), ignored);
+    socket.set_option(tcp::socket::keep_alive(settings.tcp_keepalive), ignored);
+    if (settings.tcp_sndbuf > 0) socket.set_option(tcp::socket::send_buffer_size(settings.tcp_sndbuf), ignored);
+    if (settings.tcp_rcvbuf > 0) socket.set_option(tcp::socket::receive_buffer_size(settings.tcp_rcvbuf), ignored);
+    co_return std::string();
+}
+
+asio::awaitable<std::tuple<Error, std::size_t>> Connection::Line::read() {
+    if (tls) co_return co_await tls->async_read_some(asio::buffer(buffer), AWAIT);
+    co_return co_await socket.async_read_some(asio::buffer(buffer), AWAIT);
+}
+
+asio::awaitable<std::tuple<Error, std::size_t>> Connection::Line::write() {
+    if (tls) co_return co_await asio::async_write(*tls, asio::buffer(sending), AWAIT);
+    co_return co_await asio::async_write(socket, asio::buffer(sending), AWAIT);
+}
+
+asio::awaitable<void> Connection::Line::read_all(std::weak_ptr<Events> events) {
+    const auto self = shared_from_this();
+    while (true) {
+        const auto [error, count] = co_await read();
+        lines.feed(std::string_view(buffer.data(), count));
+        // A handler may close the connection, or end the program's part of it.
+        while (auto line = lines.next()) {
+            const auto listener = events.lock();
+            if (!open || !listener) break;
+            hand_on(*std::move(line), *listener);
+        }
+        if (!error) continue;
+        const bool was_open = open;
+        end();
+        const auto listener = events.lock();
+        if (was_open && listener)
+            listener->lost(error == asio::error::eof ? "the server has closed it" : error.message());
+        co_return;
+    }
+}
+
+void Connection::Line::hand_on(LineReader::Line line, Events& events) {
+    if (line.too_long) return log_line("[NET][ERR] a packet from the server is too long");
+    DecodedLine decoded = decode_line(line.text, BadBytes::replace);
+    if (decoded.kind == DecodedLine::Kind::packet) {
+        events.packet(decoded.packet);
+    } else if (decoded.kind != DecodedLine::Kind::blank) {
+        log_line("[NET][ERR] malformed JSON from server: {}: {}", decoded.error, line.text.substr(0, 200));
+    }
+}
+
+asio::awaitable<void> Connection::Line::write_all() {
+    const auto self = shared_from_this();
+    while (!waiting.empty()) {
+        sending.clear();
+        sending.swap(waiting);
+        const auto [error, count] = co_await write();
+        if (!error) continue;
+        waiting.clear(); // the reader notices too, and tells
+        break;
+    }
+    sending = {};
+    writing = false;
+    timer.cancel();
+}
+
+Connection::Connection(asio::io_context& io, Events events)
+    : io_(io), events_(std::make_shared<Events>(std::move(events))) {}
+
+Connection::~Connection() { close(); }
+
+bool Connection::is_open() const { return line_ && line_->open; }
+
+asio::awaitable<std::string> Connection::open(const NetworkSettings& settings) {
+    close();
+    std::string reason = "no host is configured";
+    std::shared_ptr<ssl::context> context;
+    try {
+        context = make_context(settings);
+    } catch (const std::exception& error) {
+        reason = error.what();
+        log_line("[NET][CONNECT][ERR] {}", reason);
+        co_return reason;
+    }
+    for (const HostAddress& address : settings.hosts) {
+        const auto line = std::make_shared<Line>(io_, context);
+        line_ = line;
+        reason = co_await line->connect(address, settings);
+        if (line_ != line) co_return std::string("it was given up");
+        if (reason.empty()) {
+            host_ = address;
+            if (address.host != settings.hosts.front().host) {
+                log_line("[NET][CONNECT] failover active -> {}:{}", address.host, address.port);
+            }
+            line->start(events_);
+            co_return reason;
+        }
+        log_line("[NET][CONNECT][WARN] {}:{} failed: {}", address.host, address.port, reason);
+        line->end();
+    }
+    line_.reset();
+    co_return reason;
+}
+
+bool Connection::send(const json::object& packet) {
+    if (!is_open()) return false;
+    line_->send(packet);
+    return true;
+}
+
+asio::awaitable<void> Connection::finish() {
+    const auto line = line_;
+    if (!is_open()) co_return close();
+    line_.reset();
+    // From here on, nobody hears of its packets.
+    line->open = false;
+    line->timer.expires_after(FAREWELL);
+    if (line->writing) co_await line->timer.async_wait(AWAIT);
+
+    // The server reads all of it before it sees the end, and then ends too.
+    Error ignored;
+    line->socket.shutdown(tcp::socket::shutdown_send, ignored);
+    while (line->socket.is_open() && line->timer.expiry() > std::chrono::steady_clock::now()) {
+        const auto [stopped] = co_await line->timer.async_wait(AWAIT);
+        if (!stopped) break;
+    }
+    line->end();
+}
+
+void Connection::close() {
+    if (line_) line_->end();
+    line_.reset();
+}
+
+} // namespace qm

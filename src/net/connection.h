@@ -1,0 +1,53 @@
+#pragma once
+
+#include <boost/asio/awaitable.hpp>
+#include <boost/asio/io_context.hpp>
+#include <cstddef>
+#include <functional>
+#include <memory>
+#include <string>
+
+#include "base/json.h"
+#include "net/network_settings.h"
+
+namespace qm {
+
+namespace asio = boost::asio;
+
+// One encrypted line to the server, whose certificate must be signed by the configured authority and name the host.
+// Everything happens while the client's event loop turns; nothing here waits.
+class Connection {
+public:
+    struct Events {
+        std::function<void(const json::object& packet)> packet;
+        // The line is gone, and not because of `close`.
+        std::function<void(const std::string& reason)> lost;
+    };
+
+    Connection(asio::io_context& io, Events events);
+    ~Connection();
+    Connection(const Connection&) = delete;
+    Connection& operator=(const Connection&) = delete;
+
+    // Tries one host after the other. Returns why none could be reached, or nothing.
+    asio::awaitable<std::string> open(const NetworkSettings& settings);
+    bool is_open() const;
+    const HostAddress& host() const { return host_; }
+
+    // Puts the packet into the queue. False when there is no line.
+    bool send(const json::object& packet);
+
+    // Sends what waits, and ends once the server has closed its side too; a second at most.
+    asio::awaitable<void> finish();
+    void close();
+
+private:
+    struct Line;
+
+    asio::io_context& io_;
+    std::shared_ptr<Events> events_;
+    std::shared_ptr<Line> line_;
+    HostAddress host_;
+};
+
+} // namespace qm

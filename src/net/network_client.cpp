@@ -1,0 +1,370 @@
+#include "net/network_client.h"
+
+#include <algorithm>
+#include <boost/asio/as_tuple.hpp>
+#include <boost/asio/steady_timer.hpp>
+#include <boost/asio/use_awaitable.hpp>
+
+#include "base/log.h"
+#include "base/text.h"
+#include "characters/class_choice.h"
+#include "characters/snapshot.h"
+#include "model/job_class.h"
+#include "net/clock_memory.h"
+
+namespace qm {
+namespace {
+
+using Kind = RequestResult::Kind;
+
+constexpr std::size_t SHORTEST_NAME = 3, SHORTEST_PASSWORD = 4;
+constexpr auto PATIENCE_AT_THE_FORM = std::chrono::seconds(5);
+constexpr auto PATIENCE_AT_THE_SHOP = std::chrono::seconds(12);
+
+RequestResult failed(Kind kind, std::string reason) { return {kind, std::move(reason)}; }
+RequestResult lost() { return failed(Kind::no_connection, "Connection to the server was lost."); }
+RequestResult unanswered() { return failed(Kind::no_answer, "No response from server."); }
+
+std::size_t characters_in(std::string_view text) {
+    std::size_t count = 0;
+    for (std::size_t place = 0; place < text.size(); ++count) next_character(text, place);
+    return count;
+}
+
+std::string reason_in(const json::object& answer, std::string_view fallback) {
+    const json::object* data = find_object(answer, "data");
+    const std::string reason = data ? text_or(*data, "reason", "") : "";
+    return reason.empty() ? std::string(fallback) : reason;
+}
+
+// Stands in while no world is there: everybody is where the server last said.
+class Nowhere final : public WorldEvents {
+public:
+    void walk(const PlayerPtr& player, const WalkedStep& step) override {
+        player->x = step.to.x;
+        player->y = step.to.y;
+        player->direction = step.facing;
+    }
+    void placed(const PlayerPtr&) override {}
+    bool travel(const Place&, Arrival) override { return true; }
+};
+
+Nowhere& nowhere() {
+    static Nowhere world;
+    return world;
+}
+
+} // namespace
+
+std::string fault_in_account(std::string_view username, std::string_view password) {
+    if (username.empty() || password.empty()) return "Username and password are required.";
+    if (characters_in(username) < SHORTEST_NAME) return "Username must be at least 3 characters.";
+    if (characters_in(password) < SHORTEST_PASSWORD) return "Password must be at least 4 characters.";
+    return {};
+}
+
+// A request that waits for a packet.
+struct NetworkClient::Waiting {
+    Waiting(asio::io_context& io, std::string type, std::chrono::milliseconds patience)
+        : answer_type(std::move(type)), alarm(io, patience) {}
+
+    std::string answer_type;
+    std::optional<json::object> answer;
+    asio::steady_timer alarm; // cancelled when the waiting is over
+};
+
+NetworkClient::NetworkClient(asio::io_context& io, NetworkSettings settings, ClientClock clock)
+    : io_(io),
+      settings_(std::move(settings)),
+      clock_(std::move(clock)),
+      connection_(io, {[this](const json::object& packet) { receive(packet); },
+                       [this](const std::string& reason) { line_lost(reason); }}),
+      latency_(settings_.latency),
+      sprites_(settings_.save_folder.empty() ? fs::path() : settings_.save_folder / "psprites") {
+    if (const auto hour = remembered_clock(settings_.save_folder, clock_.tick(), clock_.wall())) {
+        picture_.world.start_with(*hour);
+    }
+}
+
+NetworkClient::~NetworkClient() { close(); }
+
+// ---- The line -------------------------------------------------------------------------------------------------------
+
+asio::awaitable<RequestResult> NetworkClient::connect() {
+    if (connecting_) co_return failed(Kind::no_connection, "Still connecting.");
+    connecting_ = true;
+    if (connected()) {
+        co_await disconnect();
+    } else if (logged_in()) {
+        forget_all();
+    }
+    const std::string fault = co_await connection_.open(settings_);
+    connecting_ = false;
+    if (!fault.empty()) co_return failed(Kind::no_connection, "The server can't be reached: " + fault);
+    picture_.start_anew();
+    last_report_.reset();
+    log_line("[NET] connected to {}:{}", host().host, host().port);
+    co_return RequestResult();
+}
+
+asio::awaitable<void> NetworkClient::disconnect() {
+    end_waiting();
+    forget_all();
+    co_await connection_.finish();
+}
+
+void NetworkClient::close() {
+    end_waiting();
+    remember_hour();
+    connection_.close();
+}
+
+void NetworkClient::line_lost(const std::string& reason) {
+    log_line("[NET] connection lost: {}", reason);
+    latency_.stop();
+    end_waiting();
+    if (lost_) lost_(reason);
+}
+
+void NetworkClient::end_waiting() {
+    for (const auto& request : waiting_) request->alarm.cancel();
+}
+
+void NetworkClient::remember_hour() {
+    if (!std::exchange(heard_the_hour_, false)) return;
+    remember_clock(settings_.save_folder, *picture_.world.clock(), clock_.tick(), clock_.wall());
+}
+
+// The hour and the weather stay: the town behind the form shows them until the server speaks again.
+void NetworkClient::forget_all() {
+    remember_hour();
+    latency_.stop();
+    last_report_.reset();
+    ServerPicture fresh;
+    fresh.world.start_like(picture_.world);
+    picture_ = std::move(fresh);
+}
+
+void NetworkClient::update() {
+    if (!connected()) return;
+    if (auto ping = latency_.next_ping(clock_.tick(), clock_.wall())) send(std::move(*ping));
+}
+
+// ---- Sending --------------------------------------------------------------------------------------------------------
+
+void NetworkClient::send(json::object packet) {
+    if (is_repeated(packet)) return;
+    if (!connection_.send(packet)) {
+        log_line("[NET][SEND][DROP] writer closed/none for pkt_type={}", text_or(packet, "type", ""));
+    }
+    if (!watcher_) return;
+    packet.erase("password");
+    watcher_(packet);
+}
+
+// Several parts of the client may report the same change.
+bool NetworkClient::is_repeated(const json::object& packet) {
+    const json::object* data = find_object(packet, "data");
+    if (!data || text_or(packet, "type", "") != "player_update" || !bool_or(*data, "progress_only", false))
+        return false;
+    LastReport report{write_json(packet), clock_.tick()};
+    if (last_report_ && last_report_->text == report.text &&
+        report.sent - last_report_->sent <= settings_.repeat_window) {
+        return true;
+    }
+    last_report_ = std::move(report);
+    return false;
+}
+
+asio::awaitable<std::optional<json::object>> NetworkClient::ask(json::object packet, std::string answer_type,
+                                                                std::chrono::milliseconds patience) {
+    if (!connected()) co_return std::nullopt;
+    const auto request = std::make_shared<Waiting>(io_, answer_type, patience);
+    waiting_.push_back(request);
+    send(std::move(packet));
+    co_await request->alarm.async_wait(asio::as_tuple(asio::use_awaitable));
+    waiting_.remove(request);
+    if (!request->answer && connected()) log_line("[TIMEOUT] Waiting for {}", answer_type);
+    co_return std::move(request->answer);
+}
+
+void NetworkClient::step(Tile from, Direction way) {
+    const PlayerPtr player = picture_.roster.local();
+    if (!player || !steers_himself()) return;
+    const Tile to = next_tile(from, way);
+    json::object packet{{"type", "move"},
+                        {"dx", to.x - from.x},
+                        {"dy", to.y - from.y},
+                        {"seq", picture_.steps.add(to, clock_.tick())},
+                        {"map_epoch", picture_.roster.epoch(player->id)},
+                        {"x", from.x},
+                        {"y", from.y}};
+    if (!player->map.empty()) packet["map"] = MapId(player->map).wire_path();
+    send(std::move(packet));
+}
+
+bool NetworkClient::steers_himself() const {
+    const PlayerPtr player = picture_.roster.local();
+    return !settings_.server_drives_followers || !player || !party().is_member(player) || party().is_leader(*player);
+}
+
+void NetworkClient::report_arrival() {
+    const PlayerPtr player = picture_.roster.local();
+    if (!player) return;
+    picture_.steps.forget();
+    picture_.arriving = MapId(player->map);
+    send({{"type", "player_update"},
+          {"player_id", player->id},
+          {"data", arrival_data(*player, picture_.roster.epoch(player->id))}});
+    look_around(picture_, reply_);
+}
+
+void NetworkClient::report_progress(const ReportParts& parts) {
+    const PlayerPtr player = picture_.roster.local();
+    if (!player) return;
+    send({{"type", "player_update"},
+          {"player_id", player->id},
+          {"data", progress_data(*player, parts, picture_.roster.epoch(player->id))}});
+}
+
+asio::awaitable<std::optional<json::object>> NetworkClient::select_premium_skin(std::string skin_id) {
+    json::object packet{
+        {"type", "shop_select_premium_skin"}, {"player_id", picture_.roster.local_id()}, {"skin_id", skin_id}};
+    return ask(std::move(packet), "shop_premium_skin_selected", PATIENCE_AT_THE_SHOP);
+}
+
+asio::awaitable<std::optional<json::object>> NetworkClient::select_premium_familiar(std::string familiar_id) {
+    json::object packet{{"type", "shop_select_premium_familiar"},
+                        {"player_id", picture_.roster.local_id()},
+                        {"familiar_id", familiar_id}};
+    return ask(std::move(packet), "shop_premium_familiar_selected", PATIENCE_AT_THE_SHOP);
+}
+
+// ---- The account ----------------------------------------------------------------------------------------------------
+
+asio::awaitable<RequestResult> NetworkClient::register_account(Registration wish) {
+    wish.username = std::string(trim(wish.username));
+    if (std::string fault = fault_in_account(wish.username, wish.password); !fault.empty()) {
+        co_return failed(Kind::invalid, std::move(fault));
+    }
+    const std::string jobclass = canon_jobclass_name(wish.jobclass);
+    if (!jobclass.empty() &&
+        std::find(OFFERED_CLASSES.begin(), OFFERED_CLASSES.end(), jobclass) == OFFERED_CLASSES.end()) {
+        co_return failed(Kind::invalid, "Invalid class selection.");
+    }
+    if (!connected()) co_return lost();
+
+    json::object packet{{"type", "register"}, {"username", wish.username}, {"password", std::move(wish.password)}};
+    const std::string hair = lower(trim(wish.hair_style));
+    if (!jobclass.empty()) packet["jobclass"] = jobclass;
+    if (!hair.empty()) packet["hair_style"] = hair;
+    if (wish.hair_color) packet["hair_color"] = to_json(wish.hair_color);
+    const auto answer = co_await ask(std::move(packet), "register_result", PATIENCE_AT_THE_FORM);
+    if (!answer) co_return give_up();
+    if (bool_or(*answer, "success", false)) co_return RequestResult();
+    co_return failed(Kind::refused, reason_in(*answer, "Registration failed"));
+}
+
+asio::awaitable<RequestResult> NetworkClient::login(std::string username, std::string password) {
+    username = std::string(trim(username));
+    if (std::string fault = fault_in_account(username, password); !fault.empty()) {
+        co_return failed(Kind::invalid, std::move(fault));
+    }
+    if (!connected()) co_return lost();
+
+    json::object packet{
+        {"type", "login"}, {"username", username}, {"password", std::move(password)}, {"version", settings_.version}};
+    const auto answer = co_await ask(std::move(packet), "login_result", PATIENCE_AT_THE_FORM);
+    if (!answer) co_return give_up();
+    const json::object* data = find_object(*answer, "data");
+    if (!bool_or(*answer, "success", false)) co_return failed(Kind::refused, reason_in(*answer, "Login failed"));
+    if (!data || !find_object(*data, "player")) co_return failed(Kind::refused, "The server sent no character.");
+    enter(*data, username);
+    log_line("[AUTH][CLIENT][LOGIN][OK] user='{}'", username);
+    co_return RequestResult();
+}
+
+// An answer that comes later would find a player who no longer knows that he asked. On a new line he can ask again.
+RequestResult NetworkClient::give_up() {
+    if (!connected()) return lost();
+    connection_.close();
+    return unanswered();
+}
+
+void NetworkClient::enter(const json::object& data, const std::string& typed_name) {
+    json::object record = *find_object(data, "player");
+    const std::string named = text_or(data, "player_id", "");
+    const std::string id = named.empty() ? typed_name : named;
+    record["player_id"] = id;
+
+    const auto player = std::make_shared<Player>(player_from_dict(record));
+    player->in_combat = player->pending_battle = false;
+    if (const PlayerPtr ghost = picture_.roster.remove(id)) stage().left(ghost);
+    picture_.roster.log_in(player);
+    picture_.party.rebuild(picture_.roster);
+    picture_.panels.quests.read_definitions(data);
+    picture_.panels.quests.read_state(find(data, "quests"));
+    if (auto sheet = sprites_.request(player->look.sprite_path, true, clock_.tick())) send(std::move(*sheet));
+    if (find_array(data, "npcs")) receive({{"type", "npc_snapshot"}, {"npcs", *find_array(data, "npcs")}});
+
+    latency_.start(clock_.tick());
+    request_player_list();
+}
+
+// ---- Receiving ------------------------------------------------------------------------------------------------------
+
+WorldEvents& NetworkClient::stage() { return world_ ? *world_ : nowhere(); }
+
+void NetworkClient::receive(const json::object& packet) {
+    const std::string type = text_or(packet, "type", "");
+    const auto request = std::find_if(waiting_.begin(), waiting_.end(),
+                                      [&](const auto& one) { return one->answer_type == type && !one->answer; });
+    if (request != waiting_.end()) {
+        (*request)->answer = packet;
+        (*request)->alarm.cancel();
+        return;
+    }
+
+    const PacketHandler handle = find_packet_handler(type);
+    if (handle) {
+        const Stage at = !world_ ? Stage::none : in_play_ ? Stage::play : Stage::form;
+        const Incoming in{packet, picture_, sprites_, latency_, stage(), at, clock_.tick(), clock_.wall(), reply_};
+        guarded("[NET][ERR] " + escape_control(type) + ":", [&] { handle(in); });
+        heard_the_hour_ = heard_the_hour_ || type == "world_time_update";
+    }
+    const auto further = handlers_.find(type);
+    if (further != handlers_.end()) {
+        const auto handler = further->second; // it may replace itself
+        guarded("[NET][ERR] " + type + ":", [&] { handler(packet); });
+    } else if (!handle) {
+        log_line("[NET][WARN] no handler for packet type '{}'", type);
+    }
+}
+
+void NetworkClient::on(std::string type, std::function<void(const json::object&)> handler) {
+    if (handler) {
+        handlers_[std::move(type)] = std::move(handler);
+    } else {
+        handlers_.erase(type);
+    }
+}
+
+void NetworkClient::bind(WorldEvents& world, bool in_play) {
+    world_ = &world;
+    in_play_ = in_play;
+    if (const auto announcement = picture_.world.take_announcement()) world.announced(*announcement);
+}
+
+void NetworkClient::unbind(const WorldEvents& world) {
+    if (world_ == &world) world_ = nullptr;
+}
+
+void NetworkClient::celebrate_level_up(Player& player, json::object packet) {
+    if (const PlayerPtr known = picture_.roster.find(player.id))
+        stage().levelled_up(known, player.level, tile_of(player));
+    if (!is_local(player)) return;
+    packet["map"] = MapId(player.map).wire_path();
+    send(std::move(packet));
+}
+
+} // namespace qm

@@ -1,0 +1,169 @@
+#pragma once
+
+#include <chrono>
+#include <functional>
+#include <list>
+#include <map>
+#include <memory>
+#include <optional>
+#include <string>
+
+#include "characters/surroundings.h"
+#include "net/connection.h"
+#include "net/packet_handlers.h"
+#include "net/progress_report.h"
+
+namespace qm {
+
+// How something that was asked of the server ended.
+struct RequestResult {
+    enum class Kind {
+        done,
+        invalid,       // not sent: the player must correct what he typed
+        refused,       // the server said no
+        no_answer,     // in time
+        no_connection, // or lost while waiting
+    };
+    Kind kind = Kind::done;
+    std::string reason; // for the player to read
+
+    bool ok() const { return kind == Kind::done; }
+};
+
+struct Registration {
+    std::string username, password;
+    std::string jobclass;   // empty: none yet
+    std::string hair_style; // empty: the default one
+    std::optional<Rgb> hair_color;
+};
+
+// What is wrong with a name or password even before the server is asked; empty when nothing is.
+std::string fault_in_account(std::string_view username, std::string_view password);
+
+// Where the client's time comes from. A test moves it by hand.
+struct ClientClock {
+    std::function<Tick()> tick = tick_now;
+    std::function<WallTime()> wall = wall_now;
+};
+
+// The client's one link with the server, for the whole run: it connects, asks, and keeps the picture of the server's
+// world that everything else on the screen reads. What the server says is read by the handlers in packet_handlers.h.
+class NetworkClient final : public CharacterLink {
+public:
+    NetworkClient(asio::io_context& io, NetworkSettings settings, ClientClock clock = {});
+    ~NetworkClient() override;
+
+    // --- The line ---
+
+    // Ends an open connection first. The picture of the town stays while the form is open; who is logged in, and all
+    // that tells old packets from new ones, starts anew.
+    asio::awaitable<RequestResult> connect();
+    bool connected() const { return connection_.is_open(); }
+    const HostAddress& host() const { return connection_.host(); }
+    // Sends what waits, and returns when the server has let go of the player. Forgets the whole picture.
+    asio::awaitable<void> disconnect();
+    // For the end of the program: at once.
+    void close();
+    // Once a frame, after the event loop was turned.
+    void update();
+
+    // --- The account. Both check what was typed before they send it, and keep nothing of the password. ---
+
+    // Afterwards `roster().local()` is the player's character.
+    asio::awaitable<RequestResult> login(std::string username, std::string password);
+    asio::awaitable<RequestResult> register_account(Registration wish);
+    bool logged_in() const { return !picture_.roster.local_id().empty(); }
+
+    // --- Sending returns at once. Without a connection, packets are dropped. ---
+
+    void send(json::object packet) override;
+    // Sends, and waits for the next packet of the given type. Nothing when none comes in time, or the line ends.
+    asio::awaitable<std::optional<json::object>> ask(json::object packet, std::string answer_type,
+                                                     std::chrono::milliseconds patience = std::chrono::seconds(5));
+
+    // The local player begins a step. The server answers it, and only a difference reaches the world, as `placed`.
+    void step(Tile from, Direction way);
+    // False for who follows a leader on a server that moves him: then his own keys do nothing.
+    bool steers_himself() const;
+    // The local player went through a door or pad: he stands where his `map`, `x` and `y` say, by this client's own
+    // doing.
+    void report_arrival();
+    void report_progress(const ReportParts& parts);
+    void request_player_list() { send({{"type", "request_player_list"}}); }
+    void request_quest_list() { send({{"type", "quest_list"}}); }
+    // An empty id takes the skin or familiar off. Returns the server's answer.
+    asio::awaitable<std::optional<json::object>> select_premium_skin(std::string skin_id);
+    asio::awaitable<std::optional<json::object>> select_premium_familiar(std::string familiar_id);
+
+    // --- The picture ---
+
+    const Roster& roster() const { return picture_.roster; }
+    Roster& roster() { return picture_.roster; }
+    const Party& party() const { return picture_.party.party(); }
+    const WorldMirror& mirror() const { return picture_.world; }
+    PanelData& panels() { return picture_.panels; }
+    const SpriteSheets& sprites() const { return sprites_; }
+    const Latency& latency() const { return latency_; }
+
+    // The world on the screen, from now on told what happens. It reads what happened before from `mirror` and `roster`.
+    // In play it is the player's own; otherwise it stands behind the login form.
+    void bind(WorldEvents& world, bool in_play);
+    // A world that ends takes itself out; another one that took its place stays.
+    void unbind(const WorldEvents& world);
+
+    // Handlers of the application, such as that of "chat". They come after the picture's own, and stay over all
+    // connections. Each type has one, which an empty handler takes away.
+    void on(std::string type, std::function<void(const json::object& packet)> handler);
+    // Called when the line is lost, not when it is closed from here.
+    void on_lost(std::function<void(const std::string& reason)> handler) { lost_ = std::move(handler); }
+
+    // --- CharacterLink ---
+
+    bool is_local(const Player& player) const override { return picture_.roster.is_local(player.id); }
+    void celebrate_level_up(Player& player, json::object packet) override;
+
+    // --- For test programs ---
+
+    // Handles a packet as if the server had sent it.
+    void receive(const json::object& packet);
+    // Sees every packet that is sent, or would be if there were a connection. Passwords are left out.
+    void watch_sending(std::function<void(const json::object& packet)> watcher) { watcher_ = std::move(watcher); }
+
+private:
+    struct Waiting;
+    struct LastReport {
+        std::string text;
+        Tick sent;
+    };
+
+    void line_lost(const std::string& reason);
+    void end_waiting();
+    void forget_all();
+    void remember_hour();
+    bool is_repeated(const json::object& packet);
+    RequestResult give_up();
+    void enter(const json::object& data, const std::string& typed_name);
+    WorldEvents& stage();
+
+    asio::io_context& io_;
+    NetworkSettings settings_;
+    ClientClock clock_;
+    Connection connection_;
+    bool connecting_ = false;
+    std::list<std::shared_ptr<Waiting>> waiting_; // the oldest first
+    std::optional<LastReport> last_report_;
+
+    Latency latency_;
+    SpriteSheets sprites_;
+    ServerPicture picture_;
+    bool heard_the_hour_ = false; // since it was last written down
+
+    WorldEvents* world_ = nullptr;
+    bool in_play_ = false;
+    const std::function<void(json::object)> reply_ = [this](json::object packet) { send(std::move(packet)); };
+    std::map<std::string, std::function<void(const json::object&)>, std::less<>> handlers_;
+    std::function<void(const std::string&)> lost_;
+    std::function<void(const json::object&)> watcher_;
+};
+
+} // namespace qm

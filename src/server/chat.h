@@ -1,0 +1,30 @@
+// What players say to each other, and the lines in which the game speaks.
+#pragma once
+
+#include <string>
+#include <string_view>
+
+#include "base/json.h"
+
+namespace qm {
+
+class GameServer;
+class PlayerRecord;
+struct Request;
+
+void handle_chat(const Request& request);
+void handle_whisper(const Request& request);
+void handle_emote(const Request& request);
+
+// The two voices of the game: "[System]", and "Server", which answers what somebody typed.
+json::object system_line(std::string_view message, std::string_view channel = "global");
+json::object server_line(std::string_view message);
+
+// "[GM] Ann": a name as others see it in the chat.
+std::string display_name(const GameServer& server, const PlayerRecord& player);
+
+// Whom somebody means by what he typed: the player of that name, or else the one with the shortest name that contains
+// it. nullptr: nobody who is online.
+PlayerRecord* meant_player(const GameServer& server, std::string_view typed);
+
+} // namespace qm

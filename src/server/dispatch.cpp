@@ -1,0 +1,89 @@
+#include "server/dispatch.h"
+
+#include <algorithm>
+#include <array>
+
+#include "base/log.h"
+#include "base/text.h"
+#include "server/chat.h"
+#include "server/login.h"
+#include "server/movement.h"
+#include "server/patching.h"
+#include "server/ping.h"
+#include "server/revive.h"
+
+namespace qm {
+namespace {
+
+constexpr bool FOR_THE_FALLEN = true;
+
+constexpr std::array VISIT_ROUTES{
+    VisitRoute{"version_request", handle_version_request},
+    VisitRoute{"download_request", handle_download_request},
+    VisitRoute{"register", handle_register},
+    VisitRoute{"login", handle_login},
+    VisitRoute{"request_player_list", handle_player_list},
+    VisitRoute{"world_time_request", handle_world_time_request},
+    VisitRoute{"weather_state_request", handle_weather_request},
+};
+
+constexpr std::array PACKET_ROUTES{
+    PacketRoute{"move", handle_move},
+    PacketRoute{"ping", handle_ping, FOR_THE_FALLEN},
+    PacketRoute{"player_update", handle_player_update},
+    PacketRoute{"door_state", handle_door_state},
+
+    PacketRoute{"chat", handle_chat},
+    PacketRoute{"whisper", handle_whisper},
+    PacketRoute{"emote", handle_emote},
+    PacketRoute{"friend_request", handle_friend_request},
+    PacketRoute{"friend_accept", handle_friend_accept},
+    PacketRoute{"friend_decline", handle_friend_decline},
+
+    PacketRoute{"party_invite", handle_party_invite},
+    PacketRoute{"party_invite_accept", handle_party_invite_accept},
+    PacketRoute{"party_invite_decline", handle_party_invite_decline},
+    PacketRoute{"party_kick", handle_party_kick},
+    PacketRoute{"party_leave", handle_party_leave},
+    PacketRoute{"party_promote", handle_party_promote},
+    PacketRoute{"party_disband", handle_party_disband},
+};
+
+template <class Routes>
+auto find_route(const Routes& routes, std::string_view type) {
+    return std::find_if(routes.begin(), routes.end(), [type](const auto& route) { return route.type == type; });
+}
+
+// Whoever has fallen does nothing until he is helped up. When nobody is left to help him, he wakes at the inn instead.
+bool held_back(const Request& request) {
+    if (request.player.hp() > 0) return false;
+    if (!revive_when_alone(request.server, request.player, request.now)) {
+        request.reply(
+            system_line("You are incapacitated. Wait for a revive or have your party return you to an inn.", "system"));
+    }
+    return true;
+}
+
+} // namespace
+
+void dispatch(const Visit& visit) {
+    const std::string type = text_or(visit.packet, "type", "");
+    if (const auto route = find_route(VISIT_ROUTES, type); route != VISIT_ROUTES.end()) return route->handle(visit);
+
+    PlayerRecord* player = visit.session.logged_in() ? visit.server.players.find(visit.session.player) : nullptr;
+    if (!player) return;
+    const auto route = find_route(PACKET_ROUTES, type);
+    const bool known = route != PACKET_ROUTES.end();
+
+    const Request request{visit.server, visit.session, *player, visit.packet, visit.now};
+    try {
+        if (!(known && route->for_the_fallen) && held_back(request)) return;
+        if (known) route->handle(request);
+    } catch (const std::exception& error) {
+        log_line("[SERVER][PROC][ERR] pid={} type={} exc={}", visit.session.player, escape_control(type), error.what());
+        visit.server.outbox.send(visit.session,
+                                 json::object{{"type", "error"}, {"message", "server exception in '" + type + "'"}});
+    }
+}
+
+} // namespace qm

@@ -1,0 +1,292 @@
+#include "server/listener.h"
+
+#include <boost/asio/as_tuple.hpp>
+#include <boost/asio/awaitable.hpp>
+#include <boost/asio/co_spawn.hpp>
+#include <boost/asio/detached.hpp>
+#include <boost/asio/io_context.hpp>
+#include <boost/asio/ip/tcp.hpp>
+#include <boost/asio/post.hpp>
+#include <boost/asio/signal_set.hpp>
+#include <boost/asio/steady_timer.hpp>
+#include <boost/asio/use_awaitable.hpp>
+
+#include "base/log.h"
+#include "net/wire.h"
+
+namespace qm {
+namespace {
+
+namespace asio = boost::asio;
+using asio::ip::tcp;
+using Error = boost::system::error_code;
+
+constexpr auto QUIETLY = asio::as_tuple(asio::use_awaitable);
+constexpr auto HANDSHAKE_TIME = std::chrono::seconds(10);
+constexpr auto UPDATE_EVERY = std::chrono::milliseconds(100);
+// One connection reads at most this much before the others have their turn.
+constexpr std::size_t READ_BYTES = 16 * 1024;
+
+std::string text_of(const tcp::endpoint& peer) { return fmt::format("{}:{}", peer.address().to_string(), peer.port()); }
+
+// An IPv4 address that arrives in the form of the newer protocol is the same address.
+std::string ip_of(const tcp::endpoint& peer) {
+    const auto address = peer.address();
+    if (address.is_v6() && address.to_v6().is_v4_mapped()) {
+        return asio::ip::make_address_v4(asio::ip::v4_mapped, address.to_v6()).to_string();
+    }
+    return address.to_string();
+}
+
+// One client's socket and the coroutine that reads it.
+class Connection : public std::enable_shared_from_this<Connection> {
+public:
+    Connection(tcp::socket socket, const TlsContext& tls, GameServer& game, std::size_t line_limit)
+        : socket_(std::move(socket)),
+          tls_(socket_.native_handle(), tls, true),
+          game_(game),
+          lines_(line_limit),
+          timer_(socket_.get_executor()) {}
+
+    asio::awaitable<void> serve() {
+        const auto self = shared_from_this();
+        Error gone;
+        const tcp::endpoint peer = socket_.remote_endpoint(gone);
+        if (gone || !game_.admits(ip_of(peer))) co_return close();
+        if (!co_await shake_hands()) co_return close();
+        id_ = game_.connected(std::make_unique<Way>(self), ip_of(peer), text_of(peer), Moment::now());
+        if (!id_) co_return close();
+
+        while (co_await receive()) {
+            while (auto line = lines_.next()) {
+                if (line->too_long) {
+                    game_.refuse(id_, "its line is too long");
+                    break;
+                }
+                game_.received(id_, line->text, Moment::now());
+                while (!closed_ && !game_.may_speak(id_)) co_await sleep();
+                if (closed_) break;
+            }
+            // Whoever always has more to say lets the others speak in between.
+            co_await asio::post(socket_.get_executor(), asio::use_awaitable);
+        }
+        if (const auto rest = lines_.rest(); rest && !closed_) game_.received(id_, rest->text, Moment::now(), false);
+        close();
+        game_.disconnected(id_, Moment::now());
+    }
+
+private:
+    // What the game sees of the connection.
+    class Way : public Channel {
+    public:
+        explicit Way(std::shared_ptr<Connection> connection) : connection_(std::move(connection)) {}
+        std::size_t write(std::string_view bytes) override { return connection_->write(bytes); }
+        void close() override { connection_->close(); }
+        void wake_reader() override { connection_->timer_.cancel(); }
+
+    private:
+        std::shared_ptr<Connection> connection_;
+    };
+
+    asio::awaitable<bool> shake_hands() {
+        timer_.expires_after(HANDSHAKE_TIME);
+        timer_.async_wait([self = shared_from_this()](Error cancelled) {
+            if (!cancelled) self->close();
+        });
+        while (!closed_) {
+            const auto outcome = tls_.handshake();
+            if (outcome.state == TlsSocket::State::done) break;
+            if (!co_await ready(outcome.state)) break;
+        }
+        timer_.cancel();
+        timer_.expires_at(Tick::max());
+        co_return !closed_;
+    }
+
+    asio::awaitable<bool> ready(TlsSocket::State state) {
+        if (state == TlsSocket::State::ended) {
+            close();
+            co_return false;
+        }
+        const auto what = state == TlsSocket::State::wants_write ? tcp::socket::wait_write : tcp::socket::wait_read;
+        const auto [error] = co_await socket_.async_wait(what, QUIETLY);
+        co_return !error && !closed_;
+    }
+
+    // False at the end of the stream.
+    asio::awaitable<bool> receive() {
+        static thread_local std::array<char, READ_BYTES> buffer;
+        while (!closed_) {
+            const auto outcome = tls_.read(buffer.data(), buffer.size());
+            if (outcome.state == TlsSocket::State::done) {
+                lines_.feed(std::string_view(buffer.data(), outcome.bytes));
+                co_return true;
+            }
+            if (outcome.state == TlsSocket::State::ended) co_return false;
+            if (!co_await ready(outcome.state)) co_return false;
+        }
+        co_return false;
+    }
+
+    // Until `wake_reader`, or the end.
+    asio::awaitable<void> sleep() { co_await timer_.async_wait(QUIETLY); }
+
+    std::size_t write(std::string_view bytes) {
+        const auto outcome = tls_.write(bytes);
+        if (outcome.state == TlsSocket::State::ended) {
+            close();
+        } else if (outcome.state != TlsSocket::State::done) {
+            socket_.async_wait(tcp::socket::wait_write, [self = shared_from_this()](Error error) {
+                if (!error && !self->closed_) self->game_.outbox.writable(self->id_, tick_now());
+            });
+        }
+        return outcome.bytes;
+    }
+
+    void close() {
+        if (closed_) return;
+        closed_ = true;
+        tls_.say_goodbye();
+        Error ignored;
+        socket_.close(ignored);
+        timer_.cancel();
+    }
+
+    tcp::socket socket_;
+    TlsSocket tls_;
+    GameServer& game_;
+    LineReader lines_;
+    asio::steady_timer timer_; // limits the handshake; afterwards never rings, but is cancelled to wake the reader
+    SessionId id_;
+    bool closed_ = false;
+};
+
+TlsContext make_context(const ServerSettings& settings, const fs::path& folder) {
+    const fs::path certificate = settings.tls_cert.empty() ? folder / "certs/server.crt" : fs::path(settings.tls_cert);
+    const fs::path key = settings.tls_key.empty() ? folder / "certs/server.key" : fs::path(settings.tls_key);
+    if (!fs::exists(certificate) || !fs::exists(key)) {
+        const auto message =
+            fmt::format("[TLS][WARN] missing cert/key: cert={} key={}", certificate.string(), key.string());
+        if (settings.tls_required) throw std::runtime_error(message);
+        log_line("{}", message);
+        log_line("[TLS] disabled (plain TCP)");
+        return nullptr;
+    }
+    log_line("[TLS] enabled cert={} key={}", certificate.string(), key.string());
+    return make_server_context(certificate.string(), key.string());
+}
+
+} // namespace
+
+struct Listener::Parts {
+    Parts(const ServerSettings& settings, const ServerFolders& folders)
+        : tls(make_context(settings, folders.program)),
+          acceptor(io, {asio::ip::make_address(settings.host), static_cast<std::uint16_t>(settings.port)}),
+          flush_timer(io),
+          signals(io),
+          game(settings, folders,
+               Loop{[this](std::function<void()> task) { asio::post(io, std::move(task)); },
+                    [this](Tick when) { wake(when); }},
+               Moment::now()) {}
+
+    void set_up(tcp::socket& socket) const {
+        Error ignored; // each is only an improvement
+        socket.non_blocking(true, ignored);
+        socket.set_option(tcp::no_delay(game.settings.tcp_nodelay), ignored);
+        socket.set_option(asio::socket_base::keep_alive(game.settings.tcp_keepalive), ignored);
+        const auto size = [](std::int64_t bytes) { return static_cast<int>(std::min<std::int64_t>(bytes, INT32_MAX)); };
+        if (const auto bytes = game.settings.tcp_sndbuf; bytes > 0) {
+            socket.set_option(asio::socket_base::send_buffer_size(size(bytes)), ignored);
+        }
+        if (const auto bytes = game.settings.tcp_rcvbuf; bytes > 0) {
+            socket.set_option(asio::socket_base::receive_buffer_size(size(bytes)), ignored);
+        }
+    }
+
+    asio::awaitable<void> accept() {
+        const auto limit = static_cast<std::size_t>(std::max<std::int64_t>(65'536, game.settings.reader_limit));
+        while (true) {
+            auto [error, socket] = co_await acceptor.async_accept(QUIETLY);
+            if (error == asio::error::operation_aborted) co_return;
+            if (error) {
+                // Usually there are no more files to be had; others must leave first.
+                log_line("[ACCEPT][WARN] {}", error.message());
+                asio::steady_timer pause(io, std::chrono::milliseconds(200));
+                co_await pause.async_wait(QUIETLY);
+                continue;
+            }
+            set_up(socket);
+            guarded("[ACCEPT][WARN]", [&] {
+                auto connection = std::make_shared<Connection>(std::move(socket), tls, game, limit);
+                asio::co_spawn(
+                    io, [connection] { return connection->serve(); },
+                    [](const std::exception_ptr& failure) {
+                        if (failure) guarded("[CONNECT][ERR]", [&] { std::rethrow_exception(failure); });
+                    });
+            });
+        }
+    }
+
+    asio::awaitable<void> keep_time() {
+        asio::steady_timer timer(io);
+        while (true) {
+            timer.expires_after(UPDATE_EVERY);
+            co_await timer.async_wait(QUIETLY);
+            guarded("[UPDATE][ERR]", [&] { game.update(Moment::now()); });
+        }
+    }
+
+    // The flush comes after what is ready now, so that a moment's packets leave together.
+    void wake(Tick when) {
+        if (when == Tick{}) {
+            if (!std::exchange(flush_posted, true)) {
+                asio::post(io, [this] {
+                    flush_posted = false;
+                    game.flush(tick_now());
+                });
+            }
+        } else if (when < flush_at) {
+            flush_at = when;
+            flush_timer.expires_at(when);
+            flush_timer.async_wait([this](Error cancelled) {
+                if (cancelled) return;
+                flush_at = Tick::max();
+                game.flush(tick_now());
+            });
+        }
+    }
+
+    asio::io_context io{1};
+    TlsContext tls;
+    tcp::acceptor acceptor;
+    asio::steady_timer flush_timer;
+    Tick flush_at = Tick::max();
+    bool flush_posted = false;
+    asio::signal_set signals;
+    GameServer game;
+};
+
+Listener::Listener(const ServerSettings& settings, const ServerFolders& folders)
+    : parts_(std::make_unique<Parts>(settings, folders)) {}
+Listener::~Listener() = default;
+
+std::uint16_t Listener::port() const { return parts_->acceptor.local_endpoint().port(); }
+GameServer& Listener::game() { return parts_->game; }
+void Listener::stop() { parts_->io.stop(); }
+
+bool Listener::run() {
+    Parts& parts = *parts_;
+    parts.signals.add(SIGINT);
+    parts.signals.add(SIGTERM);
+    parts.signals.async_wait([&parts](Error, int number) {
+        log_line("[STOP] Told to end by signal {}; saving.", number);
+        parts.io.stop();
+    });
+    asio::co_spawn(parts.io, parts.accept(), asio::detached);
+    asio::co_spawn(parts.io, parts.keep_time(), asio::detached);
+    log_line("Server listening on {}", text_of(parts.acceptor.local_endpoint()));
+    parts.io.run();
+    return parts.game.shut_down(Moment::now());
+}
+
+} // namespace qm

@@ -1,0 +1,18 @@
+// One map under its two names: records and packets carry the path, in which the letter case is kept; everything that
+// compares maps uses the key, the text of its MapId.
+#pragma once
+
+#include <string>
+#include <string_view>
+
+namespace qm {
+
+inline constexpr std::string_view START_MAP = "data/maps/wendlemoor.json";
+
+// "Maps\Cont1.JSON" gives "data/maps/Cont1.json"; an empty text gives the start map.
+std::string canonical_map_path(std::string_view text);
+
+// "Maps\Cont1.JSON" gives "cont1"; an empty text stays empty.
+std::string map_key(std::string_view text);
+
+} // namespace qm

@@ -1,0 +1,32 @@
+// The game server: one process without a command line. server.env.example names its settings.
+#include <csignal>
+#include <cstdlib>
+
+#include "base/log.h"
+#include "server/listener.h"
+
+namespace {
+
+// Where the program is installed: its own folder, or the one above when only that has the game's data, as it is after
+// a build.
+qm::fs::path find_server_folder() {
+    const qm::fs::path program = qm::fs::read_symlink("/proc/self/exe").parent_path();
+    const bool built = !qm::fs::exists(program / "data") && qm::fs::exists(program.parent_path() / "data");
+    return built ? program.parent_path() : program;
+}
+
+} // namespace
+
+int main() {
+    std::signal(SIGPIPE, SIG_IGN);
+    try {
+        const qm::fs::path folder = find_server_folder();
+        qm::load_environment_file(folder);
+        const qm::ServerSettings settings = qm::read_server_settings();
+        qm::Listener listener(settings, {folder, qm::find_data_root(settings, folder), "data"});
+        return listener.run() ? EXIT_SUCCESS : EXIT_FAILURE;
+    } catch (const std::exception& error) {
+        qm::log_line("[START][ERR] {}", error.what());
+        return EXIT_FAILURE;
+    }
+}

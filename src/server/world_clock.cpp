@@ -1,0 +1,30 @@
+#include "server/world_clock.h"
+
+#include "server/dispatch.h"
+
+namespace qm {
+namespace {
+
+constexpr std::int64_t DAY = 86'400;
+constexpr std::int64_t SECONDS_PER_TICK = 48;
+
+} // namespace
+
+bool WorldClock::update(Tick now) {
+    if (now < next_) return false;
+    next_ += TICK;
+    if (next_ <= now) next_ = now + TICK;
+    time_ = (time_ + SECONDS_PER_TICK) % DAY;
+    ++seq_;
+    return true;
+}
+
+json::object WorldClock::packet(Moment now) const {
+    return {{"type", "world_time_update"}, {"time", time_}, {"seq", seq_}, {"server_ts", now.seconds()}};
+}
+
+void handle_world_time_request(const Visit& visit) {
+    visit.server.outbox.send(visit.session, visit.server.world_clock.packet(visit.now));
+}
+
+} // namespace qm

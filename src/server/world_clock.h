@@ -1,0 +1,31 @@
+#pragma once
+
+#include <cstdint>
+
+#include "base/json.h"
+#include "server/moment.h"
+
+namespace qm {
+
+struct Visit;
+
+// The hour in the world: a day of half an hour, the same for everybody. It starts at midnight with the server.
+class WorldClock {
+public:
+    explicit WorldClock(Tick now) : next_(now + TICK) {}
+
+    // True once a second, when the others should hear of it. A late tick moves the clock no further than any other.
+    bool update(Tick now);
+    json::object packet(Moment now) const;
+
+private:
+    static constexpr auto TICK = std::chrono::seconds(1);
+
+    Tick next_;
+    std::int64_t time_ = 0; // world seconds since midnight
+    std::int64_t seq_ = 0;
+};
+
+void handle_world_time_request(const Visit& visit);
+
+} // namespace qm

@@ -1,0 +1,35 @@
+#pragma once
+
+#include <chrono>
+
+#include "engine/geometry.h"
+#include "model/map_document.h"
+
+namespace qm {
+
+// How much a map is enlarged so that it fills the screen: never made smaller, and a small room at most doubled.
+double zoom_for(const MapDocument& map, Size screen);
+
+// The view that follows a walker softly: he may move a little before it reacts, then it catches up at a pace that does
+// not depend on the frame rate. It never shows what lies beyond the map, unless the map is smaller than the screen.
+//
+// Places are pixels of the map, before the map is enlarged.
+class Camera {
+public:
+    // On the middle of a tile at once, as for the login form and after a teleport.
+    void place(const MapDocument& map, Point tile, Size screen);
+    // `target` is the middle of the walker's tile with his way to the next one. A far one is reached at once.
+    void follow(const MapDocument& map, PointF target, Size screen, std::chrono::duration<double, std::milli> passed);
+
+    // What lies in the middle of the screen.
+    double x() const { return x_; }
+    double y() const { return y_; }
+
+private:
+    void keep_on(const MapDocument& map, Size screen);
+
+    double x_ = 0, y_ = 0;
+    bool placed_ = false;
+};
+
+} // namespace qm

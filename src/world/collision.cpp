@@ -1,0 +1,31 @@
+#include "world/collision.h"
+
+namespace qm {
+
+void Collision::refresh(const MapState& map, const DoorBook& doors, const Townspeople& people) {
+    const MapDocument& document = map.document();
+    width_ = document.width();
+    height_ = document.height();
+    blocked_.assign(static_cast<std::size_t>(width_ * height_), false);
+    const auto block = [this](std::int64_t x, std::int64_t y) {
+        if (x >= 0 && y >= 0 && x < width_ && y < height_) blocked_[static_cast<std::size_t>(y * width_ + x)] = true;
+    };
+    for (int y = 0; y < document.height(); ++y) {
+        for (int x = 0; x < document.width(); ++x) {
+            if (document.collision(x, y)) block(x, y);
+        }
+    }
+    for (const auto& [x, y, cell] : document.interactive()) {
+        if (doors.is_open(map.id(), document, {x, y}) == false) block(x, y);
+    }
+    for (const Townsman& townsman : people.all()) {
+        if (townsman.stationary && townsman.place.map == map.id()) block(townsman.place.tile.x, townsman.place.tile.y);
+    }
+}
+
+bool Collision::blocked(Tile tile) const {
+    if (tile.x < 0 || tile.y < 0 || tile.x >= width_ || tile.y >= height_) return true;
+    return blocked_[static_cast<std::size_t>(tile.y * width_ + tile.x)];
+}
+
+} // namespace qm

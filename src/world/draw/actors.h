@@ -1,0 +1,18 @@
+#pragma once
+
+#include "world/draw/frame.h"
+
+namespace qm {
+
+// Everybody on the map, the one who stands further back first, each on his shadow.
+void draw_everybody(const FrameContext& frame);
+
+// Whether this screen shows a player at all.
+bool is_seen(const Scene& scene, const PlayerFigure& figure);
+// The same for the people of the game: whoever stands in a doorway is inside.
+bool is_seen(const Scene& scene, const Townsman& townsman);
+
+// The upper left corner of somebody's tile on the screen, with his way to the next one. Names hang from it.
+Point tile_corner(const FrameContext& frame, Tile tile, PointF offset);
+
+} // namespace qm

@@ -1,0 +1,110 @@
+#include "world/draw/frame.h"
+
+#include "base/log.h"
+#include "figures/nameplate.h"
+#include "world/draw/actors.h"
+#include "world/draw/tiles.h"
+
+namespace qm {
+namespace {
+
+bool always(const Scene&) { return true; }
+bool has_upright_below(const Scene& scene) { return has_upright_tiles(scene.map.document(), below_layers()); }
+bool has_upright_above(const Scene& scene) { return has_upright_tiles(scene.map.document(), above_layers()); }
+
+// Names hang from a point above the head that follows the tile and not the figure, so they don't shake while it walks.
+Point name_anchor(const FrameContext& frame, Point corner, int higher) {
+    const double zoom = frame.view.zoom();
+    return {corner.x, corner.y - frame.view.tile_size() / 2 + static_cast<int>((3 - higher) * zoom)};
+}
+
+} // namespace
+
+// clang-format off
+const WorldFrame::Stage WorldFrame::STAGES[] = {
+    {"floor",          always,            &WorldFrame::draw_floor},         // ground, shadows, lower objects
+    {"lower objects",  has_upright_below, &WorldFrame::draw_lower_objects}, // with trees and the like
+    {"doors, nodes",   always,            &WorldFrame::draw_interactive},
+    {"actors",         always,            &WorldFrame::draw_actors},
+    {"roofs",          always,            &WorldFrame::draw_roofs},
+    {"upper objects",  has_upright_above, &WorldFrame::draw_upper_objects},
+    {"player names",   always,            &WorldFrame::draw_player_names},
+    {"people's names", always,            &WorldFrame::draw_people_names},
+};
+// clang-format on
+
+void WorldFrame::draw(Canvas& canvas, const Scene& scene) {
+    if (!scene.map.loaded()) {
+        canvas.clear();
+        return;
+    }
+    const View view(scene.map.document(), scene.camera, canvas.size());
+    const MapDocument& map = scene.map.document();
+    const int ts = map.tile_size();
+    const Rect whole = view.to_screen(Rect{0, 0, map.width() * ts, map.height() * ts});
+    if (whole.cut(canvas.area()) != canvas.area()) canvas.clear();
+
+    const FrameContext frame{canvas, scene, view};
+    for (const Stage& stage : STAGES) {
+        guarded(stage.name, [&] {
+            if (stage.when(scene)) (this->*stage.draw)(frame);
+        });
+    }
+}
+
+void WorldFrame::draw_floor(const FrameContext& frame) {
+    chunks_.draw(frame.canvas, frame.scene.map.picture(), frame.view, TileGroup::floor, frame.scene.now_ms);
+}
+
+void WorldFrame::draw_lower_objects(const FrameContext& frame) {
+    draw_upright_tiles(frame.canvas, frame.scene.map.picture(), frame.view, below_layers(), frame.scene.now_ms);
+}
+
+void WorldFrame::draw_interactive(const FrameContext& frame) {
+    const MapId& map = frame.scene.map.id();
+    for (const auto& [x, y, cell] : frame.document().interactive()) {
+        if (!frame.view.tiles().contains({x, y})) continue;
+        TileRef picture;
+        if (const DoorCell* door = cell.door()) {
+            if (frame.scene.doors.is_open(map, frame.document(), {x, y}) == false) picture = door->closed;
+        } else if (const NodeCell* node = cell.node()) {
+            picture = node->picture;
+        }
+        frame.canvas.draw(frame.scene.map.picture().tile(picture, frame.scene.now_ms), frame.view.tile(x, y));
+    }
+}
+
+void WorldFrame::draw_actors(const FrameContext& frame) { draw_everybody(frame); }
+
+void WorldFrame::draw_roofs(const FrameContext& frame) {
+    chunks_.draw(frame.canvas, frame.scene.map.picture(), frame.view, TileGroup::roof, frame.scene.now_ms);
+}
+
+void WorldFrame::draw_upper_objects(const FrameContext& frame) {
+    draw_upright_tiles(frame.canvas, frame.scene.map.picture(), frame.view, above_layers(), frame.scene.now_ms);
+}
+
+void WorldFrame::draw_player_names(const FrameContext& frame) {
+    const int tile_size = frame.document().tile_size();
+    for (const auto& [id, figure] : frame.scene.crowd.figures()) {
+        if (!is_seen(frame.scene, figure)) continue;
+        const Point corner = tile_corner(frame, tile_of(*figure.player), figure.walker.offset(tile_size));
+        if (!frame.canvas.area().inset(-4 * frame.view.tile_size()).contains(corner)) continue;
+        draw_nameplate(frame.canvas, fonts_, nameplate_of(*figure.player, id == frame.scene.local_id),
+                       name_anchor(frame, corner, 0), frame.view.tile_size());
+    }
+}
+
+void WorldFrame::draw_people_names(const FrameContext& frame) {
+    constexpr int HIGHER = 10;
+    const int tile_size = frame.document().tile_size();
+    for (const Townsman& townsman : frame.scene.people.all()) {
+        if (townsman.hidden || !is_seen(frame.scene, townsman) || !role_has_nameplate(townsman.role)) continue;
+        const Point corner = tile_corner(frame, townsman.place.tile, townsman.offset(tile_size));
+        if (!frame.canvas.area().inset(-4 * frame.view.tile_size()).contains(corner)) continue;
+        draw_nameplate(frame.canvas, fonts_, {.name = townsman.name}, name_anchor(frame, corner, HIGHER),
+                       frame.view.tile_size());
+    }
+}
+
+} // namespace qm

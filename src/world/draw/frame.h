@@ -1,0 +1,72 @@
+#pragma once
+
+#include <cstdint>
+#include <string_view>
+
+#include "engine/canvas.h"
+#include "engine/font.h"
+#include "world/camera.h"
+#include "world/crowd.h"
+#include "world/doors.h"
+#include "world/draw/chunks.h"
+#include "world/draw/view.h"
+#include "world/map_state.h"
+#include "world/townspeople.h"
+
+namespace qm {
+
+// What a picture of the world shows.
+struct Scene {
+    const MapState& map;
+    const Camera& camera;
+    const Crowd& crowd;
+    const Townspeople& people;
+    const DoorBook& doors;
+    // Whom the screen belongs to; empty when nobody plays, as behind the login form.
+    std::string_view local_id{};
+    bool sees_invisible = false; // game masters do
+    bool tints = true;           // the player's own option
+    std::int64_t now_ms = 0;     // moves animated tiles; only its differences count
+};
+
+struct FrameContext {
+    Canvas& canvas;
+    const Scene& scene;
+    const View& view;
+
+    const MapDocument& document() const { return scene.map.document(); }
+};
+
+// Draws the map with all that is on it, in painter's order: the table of stages in frame.cpp is the picture. What it
+// keeps between frames belongs to pictures, not to a world, so one of it serves the login form and the game.
+class WorldFrame {
+public:
+    explicit WorldFrame(Fonts& fonts) : fonts_(fonts) {}
+
+    // Draws nothing but black before a map is loaded.
+    void draw(Canvas& canvas, const Scene& scene);
+
+    const TileChunkCache& chunks() const { return chunks_; }
+
+private:
+    struct Stage {
+        std::string_view name;
+        bool (*when)(const Scene& scene);
+        void (WorldFrame::*draw)(const FrameContext& frame);
+    };
+    static const Stage STAGES[];
+
+    void draw_floor(const FrameContext& frame);
+    void draw_lower_objects(const FrameContext& frame);
+    void draw_interactive(const FrameContext& frame);
+    void draw_actors(const FrameContext& frame);
+    void draw_roofs(const FrameContext& frame);
+    void draw_upper_objects(const FrameContext& frame);
+    void draw_player_names(const FrameContext& frame);
+    void draw_people_names(const FrameContext& frame);
+
+    Fonts& fonts_;
+    TileChunkCache chunks_;
+};
+
+} // namespace qm

@@ -1,0 +1,32 @@
+#include "world/map_lists.h"
+
+#include "base/json.h"
+#include "base/log.h"
+
+namespace qm {
+
+MapList::MapList(const Assets& assets, std::string_view path) {
+    guarded("[MAP][LIST][WARN]", [&] {
+        const json::value table = assets.read_json(path);
+        if (!table.is_array()) throw JsonError(std::string(path) + " is no list");
+        for (const json::value& entry : table.get_array()) {
+            if (const auto name = as_text(entry)) maps_.insert(MapId(*name));
+        }
+    });
+    maps_.erase(MapId());
+}
+
+MapLists::MapLists(const Assets& assets)
+    : dark_(assets, "always_dark_maps.json"),
+      day_(assets, "night_excluded_maps.json"),
+      dry_(assets, "cloud_excluded_maps.json"),
+      firefly_(assets, "firefly_maps.json") {}
+
+MapNature MapLists::nature(const MapId& map) const {
+    return {.always_dark = dark_.has(map),
+            .always_day = day_.has(map),
+            .dry = dry_.has(map),
+            .fireflies = firefly_.has(map)};
+}
+
+} // namespace qm

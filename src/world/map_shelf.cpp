@@ -1,0 +1,84 @@
+#include "world/map_shelf.h"
+
+#include <algorithm>
+#include <atomic>
+
+#include "base/files.h"
+#include "base/log.h"
+#include "base/numbers.h"
+#include "engine/image_edit.h"
+
+namespace qm {
+namespace {
+
+std::uint64_t next_id() {
+    static std::atomic<std::uint64_t> last = 0;
+    return ++last;
+}
+
+} // namespace
+
+Tileset::Tileset(const Image& picture, int tile_size) {
+    if (!picture) throw ImageError("the tileset is empty");
+    // What lies beyond the last whole cell counts for nothing; a picture smaller than one cell is its only cell.
+    const int columns = std::max(1, picture.width() / CELL), rows = std::max(1, picture.height() / CELL);
+    const Image whole = placed(picture, {columns * CELL, rows * CELL}, {});
+    const Image sheet = scaled(whole, {columns * tile_size, rows * tile_size});
+    cells_.reserve(static_cast<std::size_t>(columns) * static_cast<std::size_t>(rows));
+    for (int y = 0; y < rows; ++y) {
+        for (int x = 0; x < columns; ++x) {
+            cells_.push_back(sheet.part({x * tile_size, y * tile_size, tile_size, tile_size}));
+        }
+    }
+}
+
+MapPicture::MapPicture(MapDocument document, std::vector<TilesetPtr> tilesets)
+    : id_(next_id()), document_(std::move(document)), tilesets_(std::move(tilesets)) {}
+
+const Image& MapPicture::tile(const TileRef& cell, std::int64_t now_ms) const {
+    static const Image nothing;
+    const Tileset* tileset = cell ? tilesets_[cell.tileset - 1u].get() : nullptr;
+    if (!tileset) return nothing;
+    std::int64_t number = document_.frame(cell, now_ms);
+    if (cell.animation != 0) number = bound<std::int64_t>(number, 0, tileset->size() - 1);
+    return number >= 0 && number < tileset->size() ? tileset->cell(number) : nothing;
+}
+
+MapShelf::MapShelf(const Assets& assets) : assets_(assets), lists_(assets) {}
+
+MapPicturePtr MapShelf::get(const MapId& map, bool winter) {
+    if (winter) {
+        const MapId variant = map.winter_variant();
+        if (const auto* kept = maps_.find(variant)) return *kept;
+        MapPicturePtr found;
+        if (assets_.exists("maps/" + variant.text() + ".json") &&
+            guarded("[MAP][SEASONAL][WARN]", [&] { found = read(variant); })) {
+            return found;
+        }
+    }
+    if (const auto* kept = maps_.find(map)) return *kept;
+    return read(map);
+}
+
+MapPicturePtr MapShelf::read(const MapId& document) {
+    MapDocument read(assets_.read_bytes("maps/" + document.text() + ".json"));
+    std::vector<MapPicture::TilesetPtr> tilesets;
+    for (const std::string& file : read.tilesets()) tilesets.push_back(tileset(file, read.tile_size()));
+    log_line("[MAP][LOAD] {} ({}x{})", document.text(), read.width(), read.height());
+    return maps_.put(document, std::make_shared<const MapPicture>(std::move(read), std::move(tilesets)));
+}
+
+MapPicture::TilesetPtr MapShelf::tileset(const std::string& file, int tile_size) {
+    std::pair<std::string, int> key(file, tile_size);
+    if (const auto* kept = tilesets_.find(key)) return *kept;
+    MapPicture::TilesetPtr cut;
+    // A file that can't be had is remembered too: its tiles stay unseen, and it is looked for once.
+    guarded("[TILES][ERR]", [&] {
+        const auto path = safe_asset_path(file);
+        if (!path) throw ImageError("no name of a tileset: " + file);
+        cut = std::make_shared<const Tileset>(decode_image(assets_.read_bytes("tiles/" + *path)), tile_size);
+    });
+    return tilesets_.put(std::move(key), std::move(cut));
+}
+
+} // namespace qm

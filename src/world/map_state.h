@@ -1,0 +1,40 @@
+#pragma once
+
+#include <cstdint>
+
+#include "world/map_shelf.h"
+
+namespace qm {
+
+// The map that is shown and walked on. Whatever goes wrong with a new one, the old one stays whole: its name, tiles and
+// nature change together or not at all.
+class MapState {
+public:
+    explicit MapState(MapShelf& shelf) : shelf_(shelf) {}
+
+    // Throws MapError or AssetError for a map that can't be had; then nothing has changed.
+    void load(const MapId& map, bool winter);
+
+    bool loaded() const { return picture_ != nullptr; }
+    // The plain name, in winter too: it is what packets and tables know the map by.
+    const MapId& id() const { return id_; }
+    bool winter() const { return winter_; }
+    const MapNature& nature() const { return nature_; }
+    // Counts the loads, for whoever keeps something that belongs to one stay on a map.
+    std::uint64_t load_id() const { return load_id_; }
+
+    // Only on a loaded map.
+    const MapPicture& picture() const { return *picture_; }
+    const MapPicturePtr& shared_picture() const { return picture_; }
+    const MapDocument& document() const { return picture_->document(); }
+
+private:
+    MapShelf& shelf_;
+    MapPicturePtr picture_;
+    MapId id_;
+    MapNature nature_;
+    bool winter_ = false;
+    std::uint64_t load_id_ = 0;
+};
+
+} // namespace qm

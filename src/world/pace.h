@@ -1,0 +1,16 @@
+#pragma once
+
+#include "characters/player.h"
+#include "figures/walker.h"
+
+namespace qm {
+
+// How fast a character walks: everybody alike, but for one pair of boots.
+struct Pace {
+    Milliseconds step{320}, frame{80};
+};
+Pace pace_of(const Player& player);
+// Such boots also leave a trail.
+bool wears_fast_boots(const Player& player);
+
+} // namespace qm

@@ -1,0 +1,216 @@
+#include "world/world.h"
+
+#include "base/json.h"
+#include "base/log.h"
+
+namespace qm {
+namespace {
+
+using namespace std::chrono_literals;
+
+const MapId STARTING_TOWN("wendlemoor");
+
+bool is_winter(const WorldMirror& mirror) {
+    // Until the server has said so itself: what it begins with.
+    return !mirror.weather() || mirror.weather()->season == "winter";
+}
+
+Place place_of_local(const NetworkClient& net) {
+    const PlayerPtr player = net.roster().local();
+    if (!player) throw MapError("there is no local player to show a map for");
+    return place_of(*player);
+}
+
+PointF middle_of(Tile tile, PointF offset, int tile_size) {
+    const auto size = static_cast<float>(tile_size);
+    return PointF{static_cast<float>(tile.x) + 0.5f, static_cast<float>(tile.y) + 0.5f} * size + offset;
+}
+
+} // namespace
+
+Place login_view() { return {STARTING_TOWN, {12, 81}}; }
+
+World::World(const WorldParts& parts) : World(parts, place_of_local(parts.net), true) {}
+
+World::World(const WorldParts& parts, const Place& watched) : World(parts, watched, false) {}
+
+World::World(const WorldParts& parts, const Place& start, bool in_play)
+    : parts_(parts),
+      in_play_(in_play),
+      watched_(start.tile),
+      map_(parts.maps),
+      crowd_(parts.wardrobe),
+      people_(parts.assets, parts.sheets),
+      teleports_(parts.assets) {
+    for (const auto& [id, state] : parts_.net.mirror().townsmen()) people_.hear(state, Townspeople::Arrival::at_once);
+    show_map(start.map.empty() ? STARTING_TOWN : start.map);
+    parts_.net.bind(*this, in_play_);
+}
+
+World::~World() { parts_.net.unbind(*this); }
+
+bool World::has_option(std::string_view name, bool fallback) const {
+    const PlayerPtr player = local();
+    return player && player->options ? bool_or(*player->options, name, fallback) : fallback;
+}
+
+void World::show_map(const MapId& map) {
+    map_.load(map, is_winter(parts_.net.mirror()));
+    doors_.set_all(map, parts_.net.mirror().doors(map));
+    refresh_collision();
+    if (in_play_) parts_.net.send({{"type", "prof_cooldown_req"}, {"map", map.wire_path()}});
+}
+
+// ---- One frame ------------------------------------------------------------------------------------------------------
+
+void World::update(Tick now, Size screen, std::optional<Direction> held) {
+    const Milliseconds passed = updated_ ? now - now_ : Milliseconds(0);
+    now_ = now;
+    updated_ = true;
+
+    crowd_.refresh(parts_.net.roster(), map_.id());
+    latency_.update(parts_.net.latency(), has_option("High Latency Mode", false));
+    const PlayerPtr player = local();
+    for (auto& [id, figure] : crowd_.figures()) {
+        if (figure.player != player) moves_.update(*figure.player, figure.walker, passed, latency_.delay(), now);
+    }
+    PlayerFigure* own = player ? crowd_.find(player->id) : nullptr;
+    if (own) steer(*player, own->walker, held, passed);
+    people_.update(passed);
+
+    const MapDocument& map = map_.document();
+    if (own) {
+        const PointF offset = own->walker.offset(map.tile_size());
+        camera_.follow(map, middle_of(tile_of(*player), offset, map.tile_size()), screen, passed);
+    } else {
+        camera_.place(map, {static_cast<int>(watched_.x), static_cast<int>(watched_.y)}, screen);
+    }
+}
+
+void World::steer(Player& player, Walker& walker, std::optional<Direction> held, Milliseconds passed) {
+    if (moves_.is_led(player.id)) {
+        moves_.update(player, walker, passed, {}, now_);
+        return;
+    }
+    // Who follows a leader is led by the server.
+    const Party& party = parts_.net.party();
+    const bool follows = party.members().size() > 1 && !party.is_leader(player);
+    if (follows || !parts_.net.steers_himself()) held.reset();
+
+    const LocalSteps::News news = steps_.update(player, walker, held, collision_, map_.document(), passed, now_);
+    for (const auto& [from, way] : news.steps) parts_.net.step(from, way);
+    if (news.turned) {
+        json::object data{{"progress_only", true}, {"direction", static_cast<int>(*news.turned)}};
+        if (const std::int64_t epoch = parts_.net.roster().epoch(player.id); epoch > 0) data["map_epoch"] = epoch;
+        parts_.net.send({{"type", "player_update"}, {"player_id", player.id}, {"data", std::move(data)}});
+    }
+    if (news.arrived && !follows) step_on(*news.arrived, player, walker);
+}
+
+// What the tile does to the player who has just come to it.
+void World::step_on(Tile tile, Player& player, Walker& walker) {
+    const Teleports::Link* link = teleports_.link(map_.document(), tile);
+    if (!link || !teleports_.ready(now_)) return;
+    if (!guarded("[TP][ERR]", [&] { show_map(link->pad.map); })) return;
+
+    const Tile exit = exit_tile(map_.document(), link->pad.tile, player.direction);
+    player.map = link->pad.map.wire_path();
+    player.x = exit.x;
+    player.y = exit.y;
+    walker.stop();
+    steps_.freeze(now_ + (link->respawn ? 1200ms : 200ms));
+    teleports_.pause(now_ + (link->respawn ? 1200ms : 350ms));
+    log_line("[TP] {} ({},{})", link->pad.map.text(), exit.x, exit.y);
+    close_door_behind();
+    parts_.net.report_arrival();
+}
+
+void World::draw(Canvas& canvas) {
+    const PlayerPtr player = local();
+    const auto now_ms = std::chrono::duration_cast<std::chrono::milliseconds>(now_.time_since_epoch()).count();
+    parts_.frame.draw(canvas, {.map = map_,
+                               .camera = camera_,
+                               .crowd = crowd_,
+                               .people = people_,
+                               .doors = doors_,
+                               .local_id = player ? std::string_view(player->id) : std::string_view(),
+                               .sees_invisible = player && player->staff.is_gm,
+                               .tints = has_option("Tint Overlay", true),
+                               .now_ms = now_ms});
+}
+
+// ---- What the player does -------------------------------------------------------------------------------------------
+
+Meeting World::interact() {
+    const PlayerPtr player = local();
+    if (!player) return {};
+    const Place faced{map_.id(), next_tile(tile_of(*player), player->direction)};
+    if (Townsman* townsman = people_.at(faced)) {
+        return SpokenLine{townsman->name, townsman->role, townsman->talk(player->direction)};
+    }
+    if (const auto open = doors_.is_open(faced.map, map_.document(), faced.tile)) {
+        set_door(faced.tile, !*open);
+        doors_.last_opened = *open ? std::nullopt : std::optional(faced);
+        return TouchedDoor{!*open};
+    }
+    for (const auto& [id, figure] : crowd_.figures()) {
+        if (figure.player != player && tile_of(*figure.player) == faced.tile) return figure.player;
+    }
+    return {};
+}
+
+void World::set_door(Tile tile, bool open) {
+    doors_.set(map_.id(), tile, open);
+    refresh_collision();
+    parts_.net.send({{"type", "door_state"}, {"map", map_.id().text()}, {"x", tile.x}, {"y", tile.y}, {"open", open}});
+}
+
+void World::close_door_behind() {
+    if (!doors_.last_opened || doors_.last_opened->map != map_.id()) return;
+    const Tile tile = doors_.last_opened->tile;
+    doors_.last_opened.reset();
+    if (doors_.is_open(map_.id(), map_.document(), tile) == true) set_door(tile, false);
+}
+
+// ---- What the server says -------------------------------------------------------------------------------------------
+
+void World::walk(const PlayerPtr& player, const WalkedStep& step) {
+    if (PlayerFigure* figure = crowd_.find(player->id); figure && figure->player == player) {
+        moves_.hear(*player, figure->walker, step, collision_);
+        return;
+    }
+    // Nobody sees him.
+    player->x = step.to.x;
+    player->y = step.to.y;
+    player->direction = step.facing;
+}
+
+void World::placed(const PlayerPtr& player) {
+    moves_.forget(player->id);
+    if (PlayerFigure* figure = crowd_.find(player->id)) figure->walker.stop();
+}
+
+void World::left(const PlayerPtr& player) { moves_.forget(player->id); }
+
+bool World::travel(const Place& to, Arrival why) {
+    if (!guarded("[TP][ERR]", [&] { show_map(to.map); })) return false;
+    const auto pause = why == Arrival::respawn ? 1200ms : why == Arrival::teleport ? 250ms : 200ms;
+    teleports_.pause(now_ + pause);
+    if (why != Arrival::with_leader) steps_.freeze(now_ + pause);
+    return true;
+}
+
+void World::door_changed(const MapId& map, Tile tile, bool open) {
+    if (doors_.set(map, tile, open) && map == map_.id()) refresh_collision();
+}
+
+void World::townsman_changed(const TownsmanState& state) {
+    people_.hear(state, Townspeople::Arrival::on_foot);
+    refresh_collision();
+}
+
+void World::weather_changed(const WeatherReport&) {
+    if (is_winter(parts_.net.mirror()) != map_.winter()) guarded("[MAP][ERR]", [&] { show_map(map_.id()); });
+}
+
+} // namespace qm

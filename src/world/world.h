@@ -1,0 +1,110 @@
+#pragma once
+
+#include <optional>
+#include <string>
+#include <variant>
+
+#include "net/network_client.h"
+#include "world/camera.h"
+#include "world/collision.h"
+#include "world/crowd.h"
+#include "world/doors.h"
+#include "world/draw/frame.h"
+#include "world/latency_profile.h"
+#include "world/local_steps.h"
+#include "world/map_state.h"
+#include "world/remote_moves.h"
+#include "world/teleports.h"
+#include "world/townspeople.h"
+
+namespace qm {
+
+// What a world needs of the program around it. All of it outlives the world, so that the next one finds the maps and
+// pictures ready.
+struct WorldParts {
+    const Assets& assets;
+    MapShelf& maps;
+    SheetStore& sheets;
+    Wardrobe& wardrobe;
+    WorldFrame& frame;
+    NetworkClient& net;
+};
+
+// What the local player finds in front of him when he presses the key for it.
+struct SpokenLine {
+    std::string name, role; // who offers something has a role, and his panel opens in place of the line
+    std::string text;
+};
+struct TouchedDoor {
+    bool open;
+};
+using Meeting = std::variant<std::monostate, SpokenLine, TouchedDoor, PlayerPtr>;
+
+// The map on the screen, with everybody on it. There are two kinds: the world that the local player walks through, and
+// the town behind the login form, where people go about their day and nobody plays.
+//
+// It is a front: what it knows belongs to its parts, and it passes calls on to them.
+class World final : public WorldEvents {
+public:
+    // The local player's world; he must be known to `parts.net`. Throws MapError or AssetError when there is no map to
+    // stand on.
+    explicit World(const WorldParts& parts);
+    // The view of a place without a player.
+    World(const WorldParts& parts, const Place& watched);
+    ~World() override;
+
+    // Once a frame, before `draw`. `screen` is the size of the canvas, `held` the way in which the local player wants
+    // to go: nothing while a menu or the chat has the keys.
+    void update(Tick now, Size screen, std::optional<Direction> held = std::nullopt);
+    void draw(Canvas& canvas);
+
+    // Speaks to whom the local player faces, or opens or closes the door before him.
+    Meeting interact();
+
+    const MapState& map() const { return map_; }
+    const Crowd& crowd() const { return crowd_; }
+    const Townspeople& people() const { return people_; }
+
+    void walk(const PlayerPtr& player, const WalkedStep& step) override;
+    void placed(const PlayerPtr& player) override;
+    bool travel(const Place& to, Arrival why) override;
+    void left(const PlayerPtr& player) override;
+    void door_changed(const MapId& map, Tile tile, bool open) override;
+    void townsman_changed(const TownsmanState& state) override;
+    void weather_changed(const WeatherReport& weather) override;
+
+private:
+    World(const WorldParts& parts, const Place& start, bool in_play);
+
+    PlayerPtr local() const { return in_play_ ? parts_.net.roster().local() : nullptr; }
+    bool has_option(std::string_view name, bool fallback) const;
+
+    void show_map(const MapId& map);
+    void refresh_collision() { collision_.refresh(map_, doors_, people_); }
+    void steer(Player& player, Walker& walker, std::optional<Direction> held, Milliseconds passed);
+    void step_on(Tile tile, Player& player, Walker& walker);
+    void set_door(Tile tile, bool open);
+    void close_door_behind();
+
+    WorldParts parts_;
+    const bool in_play_;
+    Tile watched_;
+    Tick now_;
+    bool updated_ = false;
+
+    MapState map_;
+    Camera camera_;
+    Crowd crowd_;
+    Townspeople people_;
+    DoorBook doors_;
+    Collision collision_;
+    LocalSteps steps_;
+    RemoteMoves moves_;
+    LatencyProfile latency_;
+    Teleports teleports_;
+};
+
+// The town behind the login form.
+Place login_view();
+
+} // namespace qm

@@ -1,0 +1,167 @@
+// Damages the finished world in one place at a time, and looks whether somebody notices.
+#include "check/check.h"
+
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+
+#include <functional>
+
+#include "base/json.h"
+#include "contents.h"
+#include "paint/canvas.h"
+
+namespace {
+
+using output::Files;
+using qm::json::object;
+using qm::json::value;
+
+const Files& world() {
+    static const Files files(QM_CONTENT_DATA);
+    return files;
+}
+
+void change(Files& data, std::string_view file, const std::function<void(value&)>& act) {
+    value table = qm::parse_json(*data.find(file));
+    act(table);
+    data.replace(file, qm::write_json(table));
+}
+
+struct Cell {
+    std::string_view map, layer;
+    std::size_t x, y;
+};
+
+void set(Files& data, const Cell& cell, const value& content) {
+    change(data, "maps/" + std::string(cell.map) + ".json", [&](value& map) {
+        qm::json::array& row = map.at(cell.layer).at(cell.y).as_array();
+        if (row.size() <= cell.x) row.resize(cell.x + 1, 0);
+        row[cell.x] = content;
+    });
+}
+
+object& person(value& people, std::string_view name) {
+    for (value& one : people.as_array())
+        if (std::string_view(one.at("name").as_string()) == name) return one.as_object();
+    throw std::out_of_range(std::string(name));
+}
+
+void forget_ore(Files& data, std::string_view ore) {
+    const auto files = data.all();
+    for (const auto& [name, text] : files) {
+        if (!name.starts_with("maps/")) continue;
+        std::string changed = text;
+        for (std::size_t at; (at = changed.find(ore)) != changed.npos;) changed.replace(at, ore.size(), "Copper Ore");
+        data.replace(name, changed);
+    }
+}
+
+struct Damage {
+    std::string_view what;
+    std::function<void(Files&)> act;
+    std::string_view told; // a part of the sentence
+};
+
+const Damage DAMAGES[] = {
+    {"a pad without its way back",
+     [](Files& data) {
+         set(data, {"potion", "teleport", 10, 11}, 0);
+     },
+     "wendlemoor (31, 9) has the pad wendlemoor_potion, and no way back from potion (10, 11)"},
+    {"a link to the wrong tile",
+     [](Files& data) {
+         change(data, "teleport_links.json", [](value& links) {
+             links.at("route1_wendlemoor_2").at("target").at("position") = {63, 21};
+         });
+     },
+     "no way back from wendlemoor (63, 21)"},
+    {"a wall where people arrive",
+     [](Files& data) {
+         set(data, {"cave1", "collision", 24, 34}, 1);
+     },
+     "arrives at cave1 (24, 34), which is not free"},
+    {"a keeper behind a closed counter",
+     [](Files& data) {
+         for (std::size_t x = 1; x < 19; ++x) set(data, {"potion", "collision", x, 5}, 1);
+     },
+     "Yva at potion (10, 4) can't be reached"},
+    {"a shop that sells an unknown item",
+     [](Files& data) {
+         change(data, "npcs.json",
+                [](value& people) { person(people, "Corl").at("inventory").as_array().emplace_back("Glass Hammer"); });
+     },
+     "Corl in wm_blacksmith sells an unknown Glass Hammer"},
+    {"a service offered on a walk",
+     [](Files& data) {
+         change(data, "npcs.json", [](value& people) { person(people, "Hesta")["stationary"] = false; });
+     },
+     "Hesta offers a service"},
+    {"a monster of a quest that lives nowhere",
+     [](Files& data) {
+         change(data, "map_monsters.json", [](value& maps) { maps.at("forest").at("monsters") = {"Orc", "Treant"}; });
+     },
+     "a quest asks for Fae, which lives nowhere"},
+    {"loot that nobody buys",
+     [](Files& data) {
+         change(data, "monsters.json",
+                [](value& monsters) { monsters.at("Slime").at("drops").at(0).at("item").at("price") = 999; });
+     },
+     "Slime drops a Wax unlike that of the catalogue"},
+    {"a material without a source", [](Files& data) { forget_ore(data, "Tin Ore"); }, "needs Tin Ore"},
+    {"a sheet of the wrong size",
+     [](Files& data) { data.replace("npcs/smith.png", paint::png(paint::Canvas(256, 192))); },
+     "npcs/smith.png has 256 x 192 pixels instead of 256 x 256"},
+    {"a hopping figure",
+     [](Files& data) {
+         paint::Canvas sheet = paint::read_png(*data.find("monsters/bat.png"));
+         sheet.rect(64, 32, 64, 32, paint::CLEAR);
+         data.replace("monsters/bat.png", paint::png(sheet));
+     },
+     "monsters/bat.png: the feet of row 0, column 1"},
+    {"a tile beyond its tileset",
+     [](Files& data) {
+         set(data, {"route1", "object1", 5, 6}, object{{"tileset", "tileset.png"}, {"index", 640}});
+     },
+     "route1 (5, 6) shows a tile with the index 640, but tileset.png has only 640 cells"},
+    {"an animation that runs off its tileset",
+     [](Files& data) {
+         set(data, {"route1", "object1", 5, 6},
+             object{{"tileset", "tileset.png"}, {"index", 638}, {"anim", object{{"ms", 200}, {"frames", 4}}}});
+     },
+     "route1 (5, 6) shows a tile with the index 641"},
+    {"a wall that stands only in winter",
+     [](Files& data) {
+         set(data, {"route2_winter", "collision", 30, 20}, 1);
+     },
+     "route2_winter (30, 20) has \"wall"},
+    {"an ability without an effect", [](Files& data) { data.remove("effects/ember_dart.png"); },
+     "the ability Ember Dart has no effect to show"},
+    {"a missing tune", [](Files& data) { data.remove("sounds/battle_bgm.ogg"); }, "battle_bgm"},
+    {"a broken table", [](Files& data) { data.replace("monsters.json", "{"); }, "monsters.json can't be read"},
+};
+
+TEST(Check, FindsNothingToMendInTheFinishedWorld) { EXPECT_THAT(check::mistakes(world()), testing::IsEmpty()); }
+
+TEST(Check, NoticesEachDamageAndNamesThePlace) {
+    for (const Damage& damage : DAMAGES) {
+        Files data(QM_CONTENT_DATA);
+        damage.act(data);
+        EXPECT_THAT(check::mistakes(data), testing::Contains(testing::HasSubstr(std::string(damage.told))))
+            << damage.what;
+    }
+}
+
+// The folder was filled by all groups at once; here they work one after the other.
+TEST(Contents, GivesTheSameBytesInWhateverOrderTheGroupsWork) {
+    for (const output::Group& group : contents()) {
+        if (group.folder == "sound") continue; // takes longer than all others together
+        Files alone;
+        group.make(output::Place(alone));
+        for (const auto& [name, bytes] : alone.all()) {
+            const std::string* written = world().find(name);
+            EXPECT_TRUE(written && *written == bytes) << name;
+        }
+    }
+}
+
+} // namespace

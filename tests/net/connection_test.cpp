@@ -1,0 +1,263 @@
+// Against the real server.
+#include <gmock/gmock.h>
+
+#include <boost/asio/co_spawn.hpp>
+#include <boost/asio/ip/tcp.hpp>
+
+#include "base/temp_folder.h"
+#include "net/screen.h"
+#include "tools/server_process.h"
+
+namespace qm {
+namespace {
+
+using Kind = RequestResult::Kind;
+
+ServerProcess& server() {
+    static ServerProcess process;
+    return process;
+}
+
+NetworkSettings settings_for(const ServerProcess& process) {
+    NetworkSettings settings;
+    settings.hosts = {{"localhost", process.port()}};
+    settings.authority = process.certificate();
+    settings.version = "9999";
+    return settings;
+}
+
+// A client as the program runs it, one frame after the other.
+class LiveClient {
+public:
+    explicit LiveClient(NetworkSettings settings) : client(io, std::move(settings)) {
+        client.on_lost([this](const std::string&) { ++lost; });
+        client.on("chat", [](const json::object&) {});
+    }
+
+    void frame() {
+        io.restart();
+        io.run_for(2ms);
+        client.update();
+    }
+    template <class Done>
+    bool frames_until(Done done, std::chrono::milliseconds time = 20s) {
+        for (const Tick end = tick_now() + time; tick_now() < end; frame()) {
+            if (done()) return true;
+        }
+        return done();
+    }
+    template <class Result>
+    Result finish(asio::awaitable<Result> task) {
+        std::optional<Result> result;
+        asio::co_spawn(io, std::move(task), [&](std::exception_ptr, Result value) { result = std::move(value); });
+        frames_until([&] { return result.has_value(); }, 60s);
+        return result.value();
+    }
+    void disconnect() {
+        bool over = false;
+        asio::co_spawn(io, client.disconnect(), [&](std::exception_ptr) { over = true; });
+        frames_until([&] { return over; });
+    }
+    // Registers the name, unless it is there already, and logs in.
+    RequestResult join(const std::string& name) {
+        if (!client.connected()) finish(client.connect());
+        finish(client.register_account({.username = name, .password = "password of " + name}));
+        return finish(client.login(name, "password of " + name));
+    }
+
+    asio::io_context io;
+    int lost = 0;
+    NetworkClient client;
+};
+
+TEST(Connection, EveryRefusalHasItsOwnReason) {
+    LiveClient first(settings_for(server()));
+    ASSERT_TRUE(first.join("Robin").ok());
+
+    NetworkSettings older = settings_for(server());
+    older.version = "";
+    LiveClient second(settings_for(server())), outdated(older);
+    ASSERT_TRUE(second.finish(second.client.connect()).ok());
+    ASSERT_TRUE(outdated.finish(outdated.client.connect()).ok());
+
+    struct Case {
+        RequestResult result;
+        Kind kind;
+        const char* reason;
+    };
+    const auto register_as = [&](Registration wish) {
+        return second.finish(second.client.register_account(std::move(wish)));
+    };
+    const auto login = [&](const char* name, const char* password) {
+        return second.finish(second.client.login(name, password));
+    };
+    for (const Case& c : {
+             Case{login("  ", "secret"), Kind::invalid, "Username and password are required."},
+             Case{login("Al", "secret"), Kind::invalid, "Username must be at least 3 characters."},
+             Case{login("Robin", "abc"), Kind::invalid, "Password must be at least 4 characters."},
+             Case{login("Robin", "another"), Kind::refused, "Invalid username/password"},
+             Case{login("Nobody", "secret"), Kind::refused, "User not registered"},
+             Case{login("Robin", "password of Robin"), Kind::refused,
+                  "This account is already logged in from another client."},
+             Case{register_as({"robin", "secret"}), Kind::refused, "Username already exists"},
+             Case{register_as({"Wanda", "secret", "Baker"}), Kind::invalid, "Invalid class selection."},
+             Case{outdated.finish(outdated.client.login("Robin", "password of Robin")), Kind::refused,
+                  "Client out of date. Click Repatch and patch to version"},
+         }) {
+        EXPECT_EQ(c.result.kind, c.kind) << c.result.reason;
+        EXPECT_THAT(c.result.reason, testing::StartsWith(c.reason));
+    }
+}
+
+TEST(Connection, ANewCharacterIsAsItWasChosen) {
+    LiveClient live(settings_for(server()));
+    ASSERT_TRUE(live.finish(live.client.connect()).ok());
+    const Registration wish{.username = "Willow",
+                            .password = "secret",
+                            .jobclass = "beast_master",
+                            .hair_style = " Female_Hair2 ",
+                            .hair_color = Rgb{10, 20, 30}};
+    const RequestResult registered = live.finish(live.client.register_account(wish));
+    ASSERT_TRUE(registered.ok()) << registered.reason;
+    ASSERT_TRUE(live.finish(live.client.login(" willow ", "secret")).ok());
+    const PlayerPtr willow = live.client.roster().local();
+    ASSERT_TRUE(willow);
+    EXPECT_EQ(willow->id, "Willow");
+    EXPECT_EQ(willow->jobclass, "Beast Master");
+    EXPECT_EQ(willow->look.hair_style, "female_hair2");
+    EXPECT_EQ(willow->look.hair_color, (Rgb{10, 20, 30}));
+    EXPECT_THAT(live.client.party().members(), testing::ElementsAre(willow));
+    EXPECT_EQ(live.client.mirror().weather()->season, "winter");
+}
+
+TEST(Connection, TrustsOnlyItsOwnAuthorityAndTheRightName) {
+    const test::TempFolder folder;
+    const std::string make = std::string(QM_SOURCE_DIR) + "/tools/make_certificate.sh '" + folder.path().string() + "'";
+    ASSERT_EQ(std::system(make.c_str()), 0);
+    NetworkSettings foreign = settings_for(server()), misnamed = foreign, missing = foreign, packed = foreign;
+    foreign.authority = folder / "server.crt";
+    misnamed.hosts[0].host = "127.0.0.2";
+    missing.authority = packed.authority = folder / "none.crt";
+    packed.packed_authority = *read_file(server().certificate());
+
+    for (const NetworkSettings& settings : {foreign, misnamed, missing}) {
+        LiveClient live(settings);
+        const RequestResult result = live.finish(live.client.connect());
+        EXPECT_EQ(result.kind, Kind::no_connection);
+        EXPECT_FALSE(live.client.connected());
+    }
+    LiveClient live(packed);
+    EXPECT_TRUE(live.finish(live.client.connect()).ok());
+}
+
+TEST(Connection, GoesToTheNextHostAndGivesUpOnASilentOne) {
+    // Its connections are taken by the system, and nobody ever speaks.
+    asio::io_context io;
+    asio::ip::tcp::acceptor silent(io, {asio::ip::make_address("127.0.0.1"), 0});
+    NetworkSettings settings = settings_for(server());
+    settings.connect_timeout = 200ms;
+    settings.hosts.insert(settings.hosts.begin(), {"127.0.0.1", silent.local_endpoint().port()});
+    settings.hosts.insert(settings.hosts.begin(), {"127.0.0.1", 1});
+    LiveClient live(settings);
+    ASSERT_TRUE(live.finish(live.client.connect()).ok());
+    EXPECT_EQ(live.client.host(), settings.hosts.back());
+}
+
+TEST(Connection, TwoPeopleSeeEachOtherWalkThroughAStandstillOfTheLine) {
+    LiveClient ann(settings_for(server())), ben(settings_for(server()));
+    ASSERT_TRUE(ann.join("AnnWalks").ok());
+    ASSERT_TRUE(ben.join("BenWalks").ok());
+    const auto both_until = [&](auto done) { return ann.frames_until([&] { return ben.frame(), done(); }); };
+    ASSERT_TRUE(
+        both_until([&] { return ann.client.roster().find("BenWalks") && ben.client.roster().find("AnnWalks"); }));
+
+    const PlayerPtr me = ann.client.roster().local();
+    const auto step = [&](Direction way) {
+        const Tile from = tile_of(*me), to = next_tile(from, way);
+        ann.client.step(from, way);
+        me->x = to.x;
+        me->y = to.y;
+    };
+    const auto agree = [&] { return tile_of(*ben.client.roster().find("AnnWalks")) == tile_of(*me); };
+    const Tile start = tile_of(*me);
+    for (const Direction way : {Direction::right, Direction::down, Direction::down, Direction::left}) {
+        step(way);
+        const Tick next = tick_now() + 60ms;
+        both_until([&] { return tick_now() >= next; });
+    }
+    ASSERT_TRUE(both_until(agree));
+    EXPECT_EQ(tile_of(*me), (Tile{start.x, start.y + 2}));
+
+    // What was sent meanwhile arrives all at once: the server refuses what is too fast, and says so.
+    ::kill(server().process(), SIGSTOP);
+    for (const Direction way : {Direction::up, Direction::right, Direction::right, Direction::right}) {
+        step(way);
+        const Tick next = tick_now() + 60ms;
+        both_until([&] { return tick_now() >= next; });
+    }
+    ::kill(server().process(), SIGCONT);
+    const Tick settled = tick_now() + 300ms;
+    both_until([&] { return tick_now() >= settled; });
+    EXPECT_TRUE(both_until(agree));
+    step(Direction::right);
+    const Tile last = tile_of(*me);
+    const Tick later = tick_now() + 300ms;
+    both_until([&] { return tick_now() >= later; });
+    EXPECT_TRUE(agree());
+    EXPECT_EQ(tile_of(*me), last) << "both agree again, so the next step is accepted";
+    EXPECT_GT(ann.client.latency().round_trip(), 0);
+
+    ann.disconnect();
+    EXPECT_TRUE(ben.frames_until([&] { return !ben.client.roster().find("AnnWalks"); }));
+    EXPECT_EQ(ann.lost, 0);
+}
+
+TEST(Connection, ComesBackAfterTheServerDoes) {
+    ServerProcess process;
+    LiveClient live(settings_for(process));
+    ASSERT_TRUE(live.join("Phoenix").ok());
+    const std::int64_t old_clock = 1'000'000;
+    live.client.receive({{"type", "world_time_update"}, {"time", 1}, {"seq", old_clock}});
+
+    process.end(SIGKILL);
+    ASSERT_TRUE(live.frames_until([&] { return !live.client.connected(); }));
+    EXPECT_EQ(live.lost, 1);
+    EXPECT_EQ(live.finish(live.client.login("Phoenix", "password of Phoenix")).kind, Kind::no_connection);
+    EXPECT_EQ(live.finish(live.client.connect()).kind, Kind::no_connection);
+
+    process.start();
+    ASSERT_TRUE(live.finish(live.client.connect()).ok());
+    ASSERT_TRUE(live.finish(live.client.login("Phoenix", "password of Phoenix")).ok());
+    EXPECT_TRUE(live.frames_until([&] { return live.client.mirror().clock()->time > 1; }))
+        << "the new server's clock begins anew, and counts";
+}
+
+TEST(Connection, AWaitEndsWithTheLine) {
+    ServerProcess process;
+    LiveClient live(settings_for(process));
+    ASSERT_TRUE(live.finish(live.client.connect()).ok());
+    std::optional<RequestResult> result;
+    ::kill(process.process(), SIGSTOP);
+    asio::co_spawn(live.io, live.client.login("Anybody", "secret"),
+                   [&](std::exception_ptr, RequestResult value) { result = std::move(value); });
+    live.frame();
+    EXPECT_FALSE(result);
+    process.end(SIGKILL);
+    ASSERT_TRUE(live.frames_until([&] { return result.has_value(); }, 3s));
+    EXPECT_EQ(result->reason, "Connection to the server was lost.");
+}
+
+TEST(Connection, LogsInAndOutAsOftenAsOneLikes) {
+    LiveClient live(settings_for(server()));
+    for (int round = 0; round < 25; ++round) {
+        const RequestResult result = live.join("Ariel");
+        ASSERT_TRUE(result.ok()) << round << ": " << result.reason;
+        live.disconnect();
+        ASSERT_FALSE(live.client.logged_in());
+        ASSERT_TRUE(live.client.roster().all().empty());
+    }
+    EXPECT_EQ(live.lost, 0);
+}
+
+} // namespace
+} // namespace qm

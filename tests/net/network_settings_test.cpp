@@ -1,0 +1,41 @@
+#include "net/network_settings.h"
+
+#include <gmock/gmock.h>
+
+#include "base/settings.h"
+
+namespace qm {
+
+void PrintTo(const HostAddress& address, std::ostream* out) { *out << address.host << ':' << address.port; }
+
+namespace {
+
+using testing::ElementsAre;
+using Host = HostAddress;
+
+TEST(NetworkSettings, TriesTheFirstHostThenTheSpareOnesEachOnce) {
+    EXPECT_THAT(read_hosts("", ""), ElementsAre(Host{"localhost", 5000}));
+    EXPECT_THAT(read_hosts("play.example:6001", "backup:6000, backup,, backup:6000 ,play.example:6001"),
+                ElementsAre(Host{"play.example", 6001}, Host{"backup", 6000}, Host{"backup", 5000}));
+    EXPECT_THAT(read_hosts("a", "b:port,c:0,d:-3,e:70000, :9,f:"),
+                ElementsAre(Host{"a", 5000}, Host{"c", 5000}, Host{"d", 5000}, Host{"f", 5000}));
+}
+
+TEST(NetworkSettings, HoldsNumbersWithinTheirBounds) {
+    ::setenv("QM_CONNECT_TIMEOUT_S", "0.5", 1);
+    ::setenv("QM_PING_INTERVAL_S", "0.1", 1);
+    ::setenv("QM_PONG_TIMEOUT_S", "1", 1);
+    ::setenv("QM_PROGRESS_DEDUPE_MS", "10", 1);
+    const NetworkSettings settings = NetworkSettings::from_environment(Assets({}));
+    for (const char* name :
+         {"QM_CONNECT_TIMEOUT_S", "QM_PING_INTERVAL_S", "QM_PONG_TIMEOUT_S", "QM_PROGRESS_DEDUPE_MS"}) {
+        ::unsetenv(name);
+    }
+    EXPECT_EQ(settings.connect_timeout, 2s);
+    EXPECT_EQ(settings.latency.ping_interval, 750ms);
+    EXPECT_EQ(settings.latency.pong_timeout, 5s);
+    EXPECT_EQ(settings.repeat_window, 40ms);
+}
+
+} // namespace
+} // namespace qm

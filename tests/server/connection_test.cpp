@@ -1,0 +1,159 @@
+// Real people on real connections to the real program.
+#include <gtest/gtest.h>
+
+#include <csignal>
+#include <cstdlib>
+#include <random>
+
+#include "tools/play_script.h"
+
+namespace qm {
+namespace {
+
+class Connection : public testing::Test {
+protected:
+    static void SetUpTestSuite() { std::signal(SIGPIPE, SIG_IGN); }
+    void play(const std::string& script) { EXPECT_EQ(play_.run(script), "") << server_.log(); }
+
+    ServerProcess server_;
+    PlayScript play_{server_};
+};
+
+TEST_F(Connection, CarriesALifeAcrossARestart) {
+    play(R"(
+        Ann joins
+        Ben joins
+        Ann expects player_joined player_id=Ben
+        Ben expects player_joined player_id=Ann
+        Ann sends move dx=1 seq=1
+        Ann expects player_move player_id=Ann x=13 client_seq=1
+        Ben expects player_move player_id=Ann x=13
+        Ben unplugs
+        Ann expects player_left player_id=Ben
+        server ends
+        Ann is closed
+        server starts
+        Ann connects
+        Ann sends login username=ann password="password of Ann" version=9999
+        Ann expects login_result data.player.x=13
+    )");
+    EXPECT_FALSE(contains(server_.log(), "password of"));
+}
+
+TEST_F(Connection, SurvivesWhatIsNoPacket) {
+    play(R"(
+        Ann joins
+        Eve joins from 127.0.0.2
+        Eve writes {"type":"login","username":"Ann","password":"password of Ann
+        Eve writes rubbish
+        Eve writes {"a":1,}
+        Eve is closed
+        Bob connects
+        Bob writes [1,2]
+        Bob is closed
+        Ann sends ping seq=1
+        Ann expects pong seq=1
+    )");
+    EXPECT_THROW(PlayerClient(server_.port(), server_.certificate(), "127.0.0.2").write("x"), std::exception)
+        << "the address is banned";
+
+    PlayerClient deep(server_.port(), server_.certificate());
+    deep.write(std::string(100'000, '[') + "\n{\"type\":\"version_request\"}\n");
+    EXPECT_TRUE(deep.expect("version_info").has_value()) << "one malformed line is forgiven";
+    PlayerClient endless(server_.port(), server_.certificate());
+    EXPECT_NO_THROW(endless.write(std::string(3'000'000, 'x')));
+    EXPECT_TRUE(endless.sees_end(5s));
+
+    play(R"(
+        Ann sends ping seq=2
+        Ann expects pong seq=2
+    )");
+    for (const fs::path& file : {server_.folder() / "server.txt", server_.folder() / "log.log"}) {
+        EXPECT_FALSE(contains(read_file(file).value(), "password of")) << file;
+    }
+}
+
+// Steps, registrations and saves go on while the server is killed, again and again. QM_KILLS says how often.
+TEST_F(Connection, LosesNothingOlderThanASecondWhenTheServerIsKilled) {
+    const char* asked = std::getenv("QM_KILLS");
+    const int kills = asked ? std::atoi(asked) : 3;
+    constexpr int WALKERS = 12;
+    std::minstd_rand chance(static_cast<unsigned>(::getpid()));
+    std::vector<std::string> accounts;
+    std::map<std::string, std::size_t> due; // how far each one had come a second before the last kill
+
+    // A way over the whole map on which every tile has one number, so that a place tells how new it is.
+    constexpr std::size_t WIDTH = 50, TILES = WIDTH * WIDTH;
+    const auto number_of = [](std::size_t x, std::size_t y) { return y * WIDTH + (y % 2 == 0 ? x : WIDTH - 1 - x); };
+
+    for (int round = 0; round < kills; ++round) {
+        std::vector<std::unique_ptr<PlayerClient>> walkers;
+        std::vector<std::vector<std::pair<Tick, std::size_t>>> echoes(WALKERS);
+        for (int i = 0; i < WALKERS; ++i) {
+            const std::string name = "walker_" + std::to_string(i);
+            walkers.push_back(std::make_unique<PlayerClient>(server_.port(), server_.certificate()));
+            const json::object answer = walkers.back()->join(name, "secret");
+            ASSERT_TRUE(bool_or(answer, "success", false)) << name << write_json(json::value(answer)) << server_.log();
+            const json::object& player = answer.at("data").at("player").as_object();
+            const std::size_t place = number_of(static_cast<std::size_t>(int_or(player, "x", 0)),
+                                                static_cast<std::size_t>(int_or(player, "y", 0)));
+            ASSERT_GE(place, due[name]) << name << " in round " << round;
+            echoes[static_cast<std::size_t>(i)].emplace_back(Tick{}, place);
+        }
+
+        const Tick end = tick_now() + 1100ms + std::chrono::milliseconds(chance() % 500);
+        for (int step = 0; tick_now() < end; ++step) {
+            for (std::size_t i = 0; i < walkers.size(); ++i) {
+                const std::size_t place = echoes[i].back().second;
+                const std::size_t x = place % WIDTH, row = place / WIDTH;
+                const int dx = x == WIDTH - 1 ? 0 : row % 2 == 0 ? 1 : -1;
+                walkers[i]->send({{"type", "move"}, {"dx", place == TILES - 1 ? 0 : dx}, {"dy", dx == 0 ? 1 : 0}});
+            }
+            for (std::size_t i = 0; i < walkers.size(); ++i) {
+                const std::string name = "walker_" + std::to_string(i);
+                const auto echo = walkers[i]->expect_that(
+                    [&](const json::object& packet) {
+                        return text_or(packet, "type", "") == "player_move" && text_or(packet, "player_id", "") == name;
+                    },
+                    5s);
+                ASSERT_TRUE(echo.has_value()) << name << server_.log();
+                echoes[i].emplace_back(tick_now(), number_of(static_cast<std::size_t>(int_or(*echo, "x", 0)),
+                                                             static_cast<std::size_t>(int_or(*echo, "y", 0))));
+                walkers[i]->forget();
+            }
+            if (step % 8 == 0) {
+                const std::string name = "new_" + std::to_string(round) + "_" + std::to_string(step);
+                walkers[0]->send({{"type", "register"}, {"username", name}, {"password", "secret"}});
+                const auto result = walkers[0]->expect("register_result");
+                ASSERT_TRUE(result && bool_or(*result, "success", false)) << name;
+                accounts.push_back(name);
+            }
+        }
+        // In the middle of a registration.
+        walkers[1]->send({{"type", "register"}, {"username", "half_" + std::to_string(round)}, {"password", "secret"}});
+        std::this_thread::sleep_for(std::chrono::microseconds(chance() % 3'000));
+        const Tick killed = tick_now();
+        server_.end(SIGKILL);
+
+        const json::value users = parse_json(read_file(server_.folder() / "users.json").value());
+        for (const std::string& name : accounts) {
+            ASSERT_TRUE(users.as_object().contains(name)) << name;
+            ASSERT_TRUE(fs::exists(server_.folder() / "players" / (name + ".json"))) << name;
+        }
+        for (const auto& file : fs::directory_iterator(server_.folder() / "players")) {
+            if (file.path().extension() == ".json") {
+                ASSERT_NO_THROW(parse_json(read_file(file.path()).value())) << file.path();
+            }
+        }
+        // Where each one must be at least; the next login tells.
+        for (std::size_t i = 0; i < walkers.size(); ++i) {
+            for (const auto& [when, where] : echoes[i]) {
+                if (when <= killed - 1s) due["walker_" + std::to_string(i)] = where;
+            }
+        }
+        server_.start();
+    }
+}
+
+} // namespace
+} // namespace qm

@@ -1,0 +1,146 @@
+// Packets that no honest client sends. Whatever they hold, the server lives, and what it says stays readable.
+#include "base/settings.h"
+#include "server/table.h"
+
+namespace qm {
+namespace {
+
+const char* const PACKETS[] = {
+    R"({"type":"move","dx":1,"dy":0,"x":12,"y":6,"seq":1,"map_epoch":1,"map":"data/maps/wendlemoor.json"})",
+    R"({"type":"ping","seq":1,"client_ts":1440000000000})",
+    R"({"type":"player_update","player_id":"Ann","seq":3,"map_epoch":1,"data":{"x":1,"y":2,"map":"data/maps/cave.json",
+        "direction":1,"level":3,"exp":20,"gold":5,"hp":30,"mp":4,"total_exp":300,"stats":{"STR":5},"jobclass":"Mage",
+        "inventory":[{"item":{"name":"Rope"},"quantity":2}],"magic":[],"skills":[],"professions":{"mining":{"level":1}},
+        "options":{"volume":1},"status_poison":2,"hair_style":"female_hair1","hair_color":[1,2,3],"hair_explicit":true,
+        "skill_tree_ranks":{"Rim Knock":1},"skill_points_total":4,"allow_position_update":true,"invis":true,
+        "known_enemy_weaknesses":{"Wolf":["fire"]},"premium_owned_skins":["mage_new"],"premium_selected_skin":"mage_new",
+        "vanity_head":{"name":"Party Hat"},"chat_text_color":[1,2,3],"boss_cooldowns":{"a":1}}})",
+    R"({"type":"player_update","data":{"progress_only":true,"hp":0,"in_combat":false,"skill_tree_respec":true}})",
+    R"({"type":"door_state","map":"wendlemoor","x":1,"y":2,"open":true})",
+    R"({"type":"chat","message":"hello","channel":"friends"})",
+    R"({"type":"whisper","target":"Bob","message":"hello"})",
+    R"({"type":"emote","message":"waves"})",
+    R"({"type":"friend_request","target":"Bob"})",
+    R"({"type":"friend_accept","from":"Bob"})",
+    R"({"type":"friend_decline","from":"Bob"})",
+    R"({"type":"party_invite","target":"Bob"})",
+    R"({"type":"party_invite_accept","to":"Bob","from":"Ann"})",
+    R"({"type":"party_invite_decline","to":"Bob"})",
+    R"({"type":"party_kick","target":"Bob"})",
+    R"({"type":"party_leave"})",
+    R"({"type":"party_promote","target":"Bob"})",
+    R"({"type":"party_disband"})",
+    R"({"type":"request_player_list"})",
+    R"({"type":"world_time_request"})",
+    R"({"type":"weather_state_request"})",
+    R"({"type":"version_request"})",
+    R"({"type":"login","username":"Ann","password":"secret","version":"1.0"})",
+};
+
+class Damage {
+public:
+    explicit Damage(std::uint64_t seed) : random_(seed) {}
+
+    json::value strange_value() {
+        static const std::vector<std::string> texts{"null",
+                                                    "true",
+                                                    "-1",
+                                                    "0",
+                                                    "9223372036854775807",
+                                                    "-9223372036854775808",
+                                                    "18446744073709551615",
+                                                    "9007199254740992",
+                                                    "-9007199254740992",
+                                                    "1e308",
+                                                    "-0.0",
+                                                    "NaN",
+                                                    "-Infinity",
+                                                    "\"\"",
+                                                    "\"-1\"",
+                                                    "\"Ann\"",
+                                                    "\"BOB\"",
+                                                    "\"../../users\"",
+                                                    "\"\\u0000\\ud83d\"",
+                                                    "[]",
+                                                    "{}",
+                                                    "[[[[[[1]]]]]]",
+                                                    "{\"\":{\"\":null}}",
+                                                    "[null,1,\"x\",{\"name\":5,\"quantity\":-1e300}]",
+                                                    "\"data/maps/.json\"",
+                                                    "\"%s{}%n\""};
+        return parse_json(texts[pick(texts.size())]);
+    }
+    void damage(json::value& value) {
+        if (value.is_object() && !value.get_object().empty() && !random_.chance(0.1)) {
+            json::object& object = value.get_object();
+            const auto member = object.begin() + pick(object.size());
+            if (member->key() == "type" && random_.chance(0.95)) return;
+            if (random_.chance(0.15)) {
+                const std::string key(member->key());
+                object.erase(key);
+                object[random_.chance(0.5) ? key + "_" : "status_" + key] = strange_value();
+                return;
+            }
+            return damage(member->value());
+        }
+        if (value.is_array() && !value.get_array().empty() && random_.chance(0.7)) {
+            return damage(value.get_array()[pick(value.get_array().size())]);
+        }
+        value = strange_value();
+    }
+    std::string packet() {
+        json::value packet = parse_json(PACKETS[pick(std::size(PACKETS))]);
+        for (std::int64_t i = random_.whole(0, 4); i > 0; --i) damage(packet);
+        return write_json(packet);
+    }
+    std::size_t pick(std::size_t count) {
+        return static_cast<std::size_t>(random_.whole(0, static_cast<std::int64_t>(count) - 1));
+    }
+
+private:
+    Random random_;
+};
+
+TEST(DamagedPackets, HurtNobody) {
+    ServerSettings settings;
+    settings.server_drives_followers = true;
+    settings.gm_ids = "Cid";
+    Table table(settings);
+    const std::vector<std::string> names{"Ann", "Bob", "Cid"};
+    std::vector<Seat*> seats;
+    for (const std::string& name : names) seats.push_back(&table.join(name));
+
+    const std::int64_t rounds = int_setting("QM_FUZZ_ROUNDS", 4000);
+    Damage damage(20'260'101);
+    for (std::int64_t round = 0; round < rounds; ++round) {
+        const std::size_t who = damage.pick(seats.size());
+        const std::string packet = damage.packet();
+        SCOPED_TRACE(packet);
+        seats[who]->writes(packet);
+        if (round % 7 == 0) table.pass(30ms);
+
+        for (std::size_t i = 0; i < seats.size(); ++i) {
+            for (const json::object& heard : seats[i]->heard()) EXPECT_FALSE(text_or(heard, "type", "").empty());
+            seats[i]->clear();
+            if (seats[i]->closed()) { // a packet that is no object ends the connection
+                seats[i]->leaves();
+                seats[i] = &table.join(names[i]);
+            }
+        }
+        if (HasFailure()) break;
+    }
+    // Everybody can come back and play.
+    for (std::size_t i = 0; i < seats.size(); ++i) {
+        seats[i]->leaves();
+        Seat& again = table.join(names[i]);
+        table.server->parties.remove(again.name);
+        again.record().set("hp", 10);
+        table.server->players.go_to_map(again.record(), "data/maps/wendlemoor.json", 10, 10);
+        table.pass(1s);
+        again.says({{"type", "move"}, {"dx", 1}});
+        EXPECT_EQ(again.record().x(), 11);
+    }
+}
+
+} // namespace
+} // namespace qm

@@ -1,0 +1,181 @@
+// One player, one party, always; and every client knows which.
+#include "server/table.h"
+
+namespace qm {
+namespace {
+
+void invite(Seat& inviter, Seat& invitee) {
+    inviter.says({{"type", "party_invite"}, {"target", invitee.name}});
+    invitee.says({{"type", "party_invite_accept"}, {"to", inviter.name}});
+}
+
+// What a client believes of its party after all that it heard: it drops rosters with a lower revision than it has seen
+// of that leader, and an empty roster, or one without itself, leaves it alone.
+std::string believed_party(Seat& seat) {
+    std::map<std::string, std::int64_t> seen;
+    std::string party;
+    for (const json::object& packet : seat.heard("party_update")) {
+        std::int64_t& revision = seen[text_or(packet, "leader", "")];
+        if (packet.at("party_epoch").as_int64() < revision) continue;
+        revision = packet.at("party_epoch").as_int64();
+        party.clear();
+        for (const json::value& member : packet.at("members").as_array())
+            party += std::string(member.as_string()) + ' ';
+        if (party.find(seat.name + ' ') == std::string::npos) party.clear();
+    }
+    return party;
+}
+
+std::vector<std::string> lines(Seat& seat) {
+    std::vector<std::string> texts;
+    for (const json::object& packet : seat.heard("chat")) texts.push_back(text_or(packet, "message", ""));
+    return texts;
+}
+
+TEST(Party, WhoeverJoinsAnotherPartyIsInThatOneAlone) {
+    Table table;
+    Seat &ann = table.join("Ann"), &bob = table.join("Bob"), &cid = table.join("Cid");
+    invite(bob, cid);
+    EXPECT_EQ(believed_party(cid), "Bob Cid ");
+    cid.says({{"type", "party_leave"}});
+    EXPECT_EQ(believed_party(cid), "");
+    EXPECT_EQ(believed_party(bob), "Bob ");
+
+    invite(ann, bob);
+    for (Seat* seat : {&ann, &bob}) EXPECT_EQ(believed_party(*seat), "Ann Bob ") << seat->name;
+
+    ann.says({{"type", "move"}, {"dx", 1}});
+    EXPECT_EQ(ann.record().x(), 13);
+    table.pass(100ms);
+    ann.says({{"type", "move"}, {"dx", 1}});
+    EXPECT_EQ(ann.record().x(), 14);
+    EXPECT_EQ(bob.record().x(), 13);
+}
+
+TEST(Party, ALeaderWhoJoinsAnotherPartyHandsHisOwnOn) {
+    Table table;
+    Seat &ann = table.join("Ann"), &bob = table.join("Bob"), &cid = table.join("Cid"), &dan = table.join("Dan");
+    invite(bob, cid);
+    invite(bob, dan);
+    invite(ann, bob);
+    EXPECT_EQ(believed_party(ann), "Ann Bob ");
+    EXPECT_EQ(believed_party(bob), "Ann Bob ");
+    EXPECT_EQ(believed_party(cid), "Cid Dan ");
+    EXPECT_EQ(believed_party(dan), "Cid Dan ");
+    EXPECT_THAT(lines(cid), testing::Contains("You are now the party leader."));
+    // A follower invites into the party he is in.
+    invite(dan, bob);
+    EXPECT_EQ(believed_party(bob), "Cid Dan Bob ");
+    EXPECT_EQ(believed_party(ann), "Ann ");
+}
+
+TEST(Party, EveryWayOutReachesEverybody) {
+    struct Case {
+        const char *who, *type, *target;
+        const char *ann, *bob, *cid; // believed afterwards
+    };
+    for (const Case& c : {Case{"Ann", "party_leave", "", "", "Bob Cid ", "Bob Cid "},
+                          Case{"Bob", "party_leave", "", "Ann Cid ", "", "Ann Cid "},
+                          Case{"Ann", "party_kick", "bob", "Ann Cid ", "", "Ann Cid "},
+                          Case{"Ann", "party_kick", "Ann", "Ann Bob Cid ", "Ann Bob Cid ", "Ann Bob Cid "},
+                          Case{"Bob", "party_kick", "Cid", "Ann Bob Cid ", "Ann Bob Cid ", "Ann Bob Cid "},
+                          Case{"Ann", "party_kick", "Dan", "Ann Bob Cid ", "Ann Bob Cid ", "Ann Bob Cid "},
+                          Case{"Ann", "party_promote", "Cid", "Cid Ann Bob ", "Cid Ann Bob ", "Cid Ann Bob "},
+                          Case{"Ann", "party_disband", "", "", "", ""},
+                          Case{"Bob", "party_disband", "", "Ann Bob Cid ", "Ann Bob Cid ", "Ann Bob Cid "}}) {
+        Table table;
+        Seat &ann = table.join("Ann"), &bob = table.join("Bob"), &cid = table.join("Cid");
+        table.join("Dan");
+        invite(ann, bob);
+        invite(ann, cid);
+        Seat& actor = c.who == ann.name ? ann : bob;
+        actor.says({{"type", c.type}, {"target", c.target}});
+        const std::string what = std::string(c.who) + " " + c.type + " " + c.target;
+        EXPECT_EQ(believed_party(ann), c.ann) << what;
+        EXPECT_EQ(believed_party(bob), c.bob) << what;
+        EXPECT_EQ(believed_party(cid), c.cid) << what;
+    }
+}
+
+TEST(Party, OutlivesALeaderWhoLosesHisConnection) {
+    Table table;
+    Seat &ann = table.join("Ann"), &bob = table.join("Bob"), &cid = table.join("Cid");
+    invite(ann, bob);
+    invite(ann, cid);
+    ann.leaves();
+    EXPECT_EQ(believed_party(cid), "Bob Cid ");
+    EXPECT_TRUE(table.server->parties.members("Ann").empty());
+    // Back again and invited anew, he is believed although he once led a party with many revisions.
+    Seat& again = table.join("Ann");
+    invite(bob, again);
+    EXPECT_EQ(believed_party(again), "Bob Cid Ann ");
+}
+
+TEST(Party, RevisionsOnlyRise) {
+    PartyTable parties;
+    std::map<std::string, std::int64_t> seen;
+    Random random(7);
+    const std::vector<std::string> names{"Ann", "Bob", "Cid", "Dan"};
+    const auto anybody = [&] { return names[static_cast<std::size_t>(random.whole(0, 3))]; };
+    for (int i = 0; i < 5000; ++i) {
+        const std::string a = anybody(), b = anybody();
+        switch (random.whole(0, 4)) {
+            case 0:
+                parties.remove(a);
+                break;
+            case 1:
+                parties.promote(a);
+                break;
+            case 2:
+                parties.disband(a);
+                break;
+            default:
+                parties.join(a, b);
+                break;
+        }
+        for (const std::string& name : names) {
+            EXPECT_GE(parties.revision(name), seen[name]) << name << " in round " << i;
+            seen[name] = parties.revision(name);
+            const auto& members = parties.members(name);
+            EXPECT_EQ(std::set<std::string>(members.begin(), members.end()).size(), members.size());
+            for (const std::string& member : members) {
+                EXPECT_EQ(parties.leader_of(member), members.front()) << member << " is in two parties, round " << i;
+            }
+        }
+    }
+}
+
+TEST(Party, InvitationsAreCheckedAndEnd) {
+    Table table;
+    Seat &ann = table.join("Ann"), &bob = table.join("Bob"), &cid = table.join("Cid"), &dan = table.join("Dan");
+    bob.says({{"type", "party_invite_accept"}, {"to", "Ann"}});
+    EXPECT_EQ(believed_party(bob), "") << "joined without an invitation";
+
+    const auto answer = [&](std::string_view target) {
+        ann.clear();
+        ann.says({{"type", "party_invite"}, {"target", target}});
+        return lines(ann).empty() ? "" : lines(ann).back();
+    };
+    cid.record().set("in_combat", true);
+    dan.record().set("jailed", true);
+    EXPECT_EQ(answer(""), "No target specified.");
+    EXPECT_EQ(answer("ann"), "You can’t invite yourself.");
+    EXPECT_EQ(answer("Eve"), "Eve is not online.");
+    EXPECT_EQ(answer("Cid"), "Cid is in combat.");
+    EXPECT_EQ(answer("Dan"), "Dan is jailed.");
+    EXPECT_EQ(answer("bob"), "Invite sent to Bob.");
+    const json::object request = bob.last("party_invite_request");
+    EXPECT_EQ(write_json(request.at("members")), R"(["Ann"])");
+    table.pass(10'500ms);
+    EXPECT_EQ(answer("Bob"), "Invite already sent to Bob. (19s)");
+    table.pass(19'500ms);
+    bob.says({{"type", "party_invite_accept"}, {"to", "Ann"}});
+    EXPECT_EQ(believed_party(bob), "") << "the invitation was too old";
+    EXPECT_EQ(answer("Bob"), "Invite sent to Bob.");
+    bob.says({{"type", "party_invite_accept"}, {"to", "ANN"}});
+    EXPECT_EQ(believed_party(bob), "Ann Bob ");
+    EXPECT_EQ(answer("Bob"), "Bob is already in your party.");
+}
+
+} // namespace
+} // namespace qm

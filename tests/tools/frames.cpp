@@ -1,0 +1,254 @@
+// The client without a window: a script plays it, against a real server of its own.
+//
+//     frames [--gl] [--window 2560x1440] [--logical 960x768] [--frames FILE.txt] SCRIPT
+//
+// A script has one step a line:
+//
+//     type TEXT               into the chosen field
+//     key NAME                pressed and let go
+//     hold NAME / let NAME
+//     point X Y / click X Y   places of the picture, whatever the size of the window
+//     wheel ROWS
+//     step COUNT [MS]         so many frames, each so much later than the last one (16)
+//     until form|game|offline|TEXT   frames until it is so; TEXT is a part of a packet that comes in
+//     packet JSON             as if the server had sent it
+//     sent                    prints the packets that were sent since the last time
+//     picture FILE.png        what the window shows
+//     server stop|start
+//     login NAME PASSWORD     types both into an empty form, and enters
+//     register NAME PASSWORD  the same for a new character who takes what is offered
+//     logout
+//     memory                  what the client holds
+//     repeat COUNT ... end
+//
+// With --frames, a line for each frame tells how long it took, the images made and the texts rendered.
+#include <unistd.h>
+
+#include <cstdio>
+#include <fstream>
+#include <iostream>
+#include <sstream>
+
+#include "base/log.h"
+#include "tools/server_process.h"
+#include "tools/windowless_client.h"
+
+namespace {
+
+using namespace qm;
+
+struct Wishes {
+    bool opengl = false;
+    Size window, logical;
+    std::string frames, script;
+};
+
+struct BadStep : std::runtime_error {
+    using std::runtime_error::runtime_error;
+};
+
+ClientSettings settings_for(const Wishes& wishes, const ServerProcess& server) {
+    setenv("QM_SERVER_HOST", fmt::format("localhost:{}", server.port()).c_str(), 1);
+    setenv("QM_TLS_CA", server.certificate().c_str(), 1);
+    setenv("QM_SAVE_DIR", (server.folder() / "client").c_str(), 0);
+    if (!getenv("SDL_VIDEODRIVER")) setenv("SDL_VIDEODRIVER", wishes.opengl ? "offscreen" : "dummy", 1);
+    ClientSettings settings = ClientSettings::from_environment();
+    settings.window.opengl = settings.window.opengl_without_card = wishes.opengl;
+    settings.window.window = wishes.window;
+    if (!wishes.logical.empty()) settings.window.logical = wishes.logical;
+    return settings;
+}
+
+class Play {
+public:
+    explicit Play(const Wishes& wishes) : client_(settings_for(wishes, server_)) {
+        client_.context().net.watch_sending([this](const json::object& packet) { sent_.push_back(write_json(packet)); });
+    }
+
+    void run(const std::vector<std::string>& lines) {
+        for (std::size_t i = 0; i < lines.size(); ++i) {
+            std::istringstream words(lines[i]);
+            std::string name;
+            words >> name;
+            if (name.empty() || name.front() == '#') continue;
+            if (name == "repeat") {
+                int count = 0;
+                words >> count;
+                const auto end = std::find(lines.begin() + std::ptrdiff_t(i), lines.end(), "end");
+                const std::vector<std::string> inner(lines.begin() + std::ptrdiff_t(i) + 1, end);
+                for (int turn = 0; turn < count; ++turn) run(inner);
+                i = std::size_t(end - lines.begin());
+                continue;
+            }
+            const std::size_t before = client_.frames().size();
+            step(name, words);
+            report(lines[i], before);
+        }
+    }
+
+    void write_frames(const std::string& file) const {
+        std::ofstream out(file);
+        out << "frame ms images texts\n";
+        for (std::size_t i = 0; i < client_.frames().size(); ++i) {
+            const auto& [ms, images, texts] = client_.frames()[i];
+            out << fmt::format("{} {:.2f} {} {}\n", i, ms, images, texts);
+        }
+    }
+
+private:
+    // What the frames of one step cost, all together.
+    void report(const std::string& line, std::size_t before) const {
+        double sum = 0, longest = 0;
+        std::uint64_t images = 0, texts = 0;
+        for (std::size_t i = before; i < client_.frames().size(); ++i) {
+            const auto& frame = client_.frames()[i];
+            sum += frame.ms;
+            longest = std::max(longest, frame.ms);
+            images += frame.images;
+            texts += frame.texts;
+        }
+        const std::size_t count = client_.frames().size() - before;
+        fmt::print("{:<40} {:4} frames, {:5.2f} ms each, {:6.2f} at most, {} images, {} texts\n", line.substr(0, 40),
+                   count, count ? sum / double(count) : 0, longest, images, texts);
+    }
+
+    void wait_for(const std::string& what) {
+        NetworkClient& net = client_.context().net;
+        const bool done = client_.frames_until([&] {
+            if (what == "form") return net.connected() && !net.logged_in() && net.mirror().weather().has_value();
+            if (what == "game") return net.logged_in();
+            if (what == "offline") return !net.connected();
+            throw BadStep("nobody can wait for " + what);
+        });
+        if (!done) throw BadStep("waited in vain for " + what);
+        for (int i = 0; i < 10; ++i) client_.frame();
+    }
+
+    void fill_form(std::istream& words) {
+        std::string name, password;
+        words >> name >> password;
+        client_.press(Key::escape); // whatever was chosen
+        client_.press(Key::tab);
+        client_.press(Key::end);
+        for (int i = 0; i < 30; ++i) client_.press(Key::backspace);
+        client_.type(name);
+        client_.press(Key::tab);
+        client_.type(password);
+    }
+
+    void step(const std::string& name, std::istringstream& words) {
+        std::string word, rest;
+        const auto next = [&] {
+            words >> word;
+            return word;
+        };
+        const auto number = [&](int fallback) {
+            int value = fallback;
+            return words >> value ? value : fallback;
+        };
+        const auto key = [&] {
+            const Key found = key_named(next());
+            if (found == Key::none) throw BadStep("there is no key " + word);
+            return found;
+        };
+        if (name == "type") {
+            std::getline(words >> std::ws, rest);
+            client_.type(rest);
+        } else if (name == "key") {
+            client_.press(key());
+        } else if (name == "hold") {
+            client_.key_down(key());
+        } else if (name == "let") {
+            client_.key_up(key());
+        } else if (name == "point" || name == "click") {
+            const int x = number(0), y = number(0);
+            if (name == "click") return client_.click({x, y});
+            client_.point({x, y});
+            client_.frame();
+        } else if (name == "wheel") {
+            Event event;
+            event.kind = Event::Kind::wheel;
+            event.steps.y = number(1);
+            client_.give(event);
+            client_.frame();
+        } else if (name == "step") {
+            const int count = number(1), ms = number(16);
+            for (int i = 0; i < count; ++i) client_.frame(std::chrono::milliseconds(ms));
+        } else if (name == "until") {
+            wait_for(next());
+        } else if (name == "packet") {
+            std::getline(words >> std::ws, rest);
+            client_.context().net.receive(parse_json(rest).as_object());
+        } else if (name == "sent") {
+            for (const std::string& packet : std::exchange(sent_, {})) fmt::print("    {}\n", packet);
+        } else if (name == "picture") {
+            write_atomically(next(), encode_png(client_.picture()));
+        } else if (name == "server") {
+            if (next() == "stop") {
+                server_.end(SIGTERM);
+            } else {
+                server_.start();
+            }
+        } else if (name == "login") {
+            fill_form(words);
+            client_.press(Key::enter);
+            wait_for("game");
+        } else if (name == "register") {
+            fill_form(words);
+            for (int i = 0; i < 3; ++i) client_.press(Key::tab); // to the button
+            for (int i = 0; i < 4; ++i) client_.press(Key::enter); // it, hair, class, yes
+            wait_for("game");
+        } else if (name == "logout") {
+            client_.press(Key::escape);
+            client_.press(Key::enter);
+            wait_for("form");
+        } else if (name == "memory") {
+            print_memory();
+        } else {
+            throw BadStep("unknown step " + name);
+        }
+    }
+
+    void print_memory() {
+        long pages = 0, resident = 0;
+        std::ifstream("/proc/self/statm") >> pages >> resident;
+        fmt::print("    {} KB resident, {} texts kept; {}\n", resident * (sysconf(_SC_PAGESIZE) / 1024),
+                   client_.context().fonts.kept(), client_.context().window.figures());
+    }
+
+    ServerProcess server_;
+    std::vector<std::string> sent_;
+    WindowlessClient client_;
+};
+
+} // namespace
+
+int main(int count, char** arguments) {
+    Wishes wishes;
+    for (int i = 1; i < count; ++i) {
+        const std::string_view word = arguments[i];
+        const auto read_size = [&](Size& size) { return std::sscanf(arguments[++i], "%dx%d", &size.w, &size.h) == 2; };
+        if (word == "--gl") {
+            wishes.opengl = true;
+        } else if (word == "--window" && i + 1 < count) {
+            if (!read_size(wishes.window)) return 2;
+        } else if (word == "--logical" && i + 1 < count) {
+            if (!read_size(wishes.logical)) return 2;
+        } else if (word == "--frames" && i + 1 < count) {
+            wishes.frames = arguments[++i];
+        } else {
+            wishes.script = word;
+        }
+    }
+    std::vector<std::string> lines;
+    std::ifstream file(wishes.script);
+    for (std::string line; std::getline(wishes.script == "-" ? std::cin : file, line);) lines.push_back(line);
+    if (lines.empty()) return std::fputs("frames: no script; its steps stand at the head of frames.cpp\n", stderr), 2;
+    set_log_sink([](std::string_view line) { fmt::print(stderr, "{}\n", line); });
+    const bool done = guarded("frames:", [&] {
+        Play play(wishes);
+        play.run(lines);
+        if (!wishes.frames.empty()) play.write_frames(wishes.frames);
+    });
+    return done ? 0 : 1;
+}

@@ -1,0 +1,134 @@
+#include "world/draw/frame.h"
+
+#include <gtest/gtest.h>
+
+#include "base/random.h"
+#include "world/draw/tiles.h"
+#include "world/small_town.h"
+
+namespace {
+
+using namespace qm;
+using namespace std::chrono_literals;
+
+// A large map with all kinds of tiles, some of them moving, and shadows.
+std::string varied_map(int width, int height, std::uint64_t seed) {
+    Random random(seed);
+    json::object map{{"width", width}, {"height", height}};
+    for (const char* layer : {"ground", "shadow", "object1", "object3", "object5", "object6"}) {
+        json::array rows;
+        for (int y = 0; y < height; ++y) {
+            json::array row;
+            for (int x = 0; x < width; ++x) {
+                const bool there = std::string_view(layer) == "ground" ? !random.chance(0.02) : random.chance(0.2);
+                json::object cell{{"tileset", "glass.png"}, {"index", random.whole(0, 3)}};
+                if (random.chance(0.1)) cell["anim"] = {{"ms", 100}, {"frames", {0, 1, 3}}};
+                if (std::string_view(layer) == "shadow") cell = {{"alpha", 90}};
+                row.push_back(there ? json::value(std::move(cell)) : json::value(0));
+            }
+            rows.push_back(std::move(row));
+        }
+        map[layer] = std::move(rows);
+    }
+    return write_json(map);
+}
+
+// The same picture, cell by cell.
+void draw_plainly(Canvas& canvas, const MapPicture& map, const View& view, std::int64_t now_ms) {
+    canvas.clear();
+    const MapDocument& document = map.document();
+    const auto draw = [&](std::initializer_list<PictureLayer> layers, std::optional<bool> moving) {
+        for (const PictureLayer layer : layers) {
+            for (int y = 0; y < document.height(); ++y) {
+                for (int x = 0; x < document.width(); ++x) {
+                    const TileRef tile = document.tile(layer, x, y);
+                    if (!moving || (tile.animation != 0) == *moving) canvas.draw(map.tile(tile, now_ms), view.tile(x, y));
+                }
+            }
+        }
+    };
+    draw({PictureLayer::ground}, std::nullopt);
+    for (int y = 0; y < document.height(); ++y) {
+        for (int x = 0; x < document.width(); ++x) {
+            if (document.shadow(x, y)) canvas.fill(view.tile(x, y), Rgba(0, 0, 0, document.shadow(x, y)));
+        }
+    }
+    for (const bool moving : {false, true}) draw({PictureLayer::object1, PictureLayer::object3}, moving);
+    for (const bool moving : {false, true}) draw({PictureLayer::object5, PictureLayer::object6}, moving);
+}
+
+class Chunks : public testing::Test {
+protected:
+    Chunks() {
+        // Half-transparent, so that a wrong order shows.
+        SoftwareCanvas glass({64, 16});
+        const Rgba colours[] = {{200, 40, 40}, {40, 200, 40, 160}, {40, 40, 200, 120}, {200, 200, 40, 90}};
+        for (int i = 0; i < 4; ++i) glass.fill({16 * i, 0, 16, 16}, colours[i]);
+        town.write("tiles/glass.png", encode_png(glass.take()));
+    }
+    SmallTown town;
+};
+
+TEST_F(Chunks, LookLikeTheirTiles) {
+    town.write("maps/varied.json", varied_map(50, 40, 1));
+    const MapPicturePtr map = town.maps.get(MapId("varied"), false);
+    TileChunkCache chunks;
+    const Size screen{640, 400};
+    Camera camera;
+    for (const Point place : {Point{0, 0}, Point{20, 17}, Point{49, 39}}) {
+        camera.place(map->document(), place, screen);
+        const View view(map->document(), camera, screen);
+        for (const std::int64_t now_ms : {0, 250}) {
+            SoftwareCanvas baked(screen), plain(screen);
+            baked.clear({255, 0, 255});
+            chunks.draw(baked, *map, view, TileGroup::floor, now_ms);
+            chunks.draw(baked, *map, view, TileGroup::roof, now_ms);
+            draw_plainly(plain, *map, view, now_ms);
+            int worst = 0;
+            for (std::size_t i = 0; i < plain.pixels().data.size(); ++i) {
+                const Rgba a = to_rgba(baked.pixels().data[i]), b = to_rgba(plain.pixels().data[i]);
+                worst = std::max({worst, std::abs(a.r - b.r), std::abs(a.g - b.g), std::abs(a.b - b.b)});
+            }
+            EXPECT_LE(worst, 3) << "at " << place.x << "," << place.y << " after " << now_ms << " ms";
+        }
+    }
+}
+
+TEST_F(Chunks, StayWithinAFewScreens) {
+    town.write("maps/varied.json", varied_map(100, 100, 2));
+    const MapPicturePtr map = town.maps.get(MapId("varied"), false);
+    TileChunkCache chunks;
+    SoftwareCanvas canvas({1280, 768});
+    Camera camera;
+    const auto look_at = [&](int x, int y) {
+        camera.place(map->document(), {x, y}, canvas.size());
+        const View view(map->document(), camera, canvas.size());
+        for (const TileGroup group : {TileGroup::floor, TileGroup::roof}) {
+            chunks.draw(canvas, *map, view, group, 0);
+            ASSERT_LE(chunks.pixels(group), 4u * 1280 * 768);
+        }
+    };
+    for (int y = 0; y < 100; y += 8) {
+        for (int x = 0; x < 100; x += 8) look_at(x, y);
+    }
+    const std::uint64_t baked = chunks.baked();
+    look_at(96, 96);
+    EXPECT_EQ(chunks.baked(), baked) << "what is in view doesn't stay";
+}
+
+TEST(WorldFrame, AQuietFrameMakesNoImageAndRendersNoText) {
+    SmallTown town;
+    town.enter("town", {12, 3});
+    SoftwareCanvas canvas(town.screen);
+    for (int i = 0; i < 3; ++i) {
+        town.pass(500ms);
+        town.world->draw(canvas);
+    }
+    const std::uint64_t images = Image::made(), texts = town.fonts.rendered();
+    town.pass(16ms);
+    town.world->draw(canvas);
+    EXPECT_EQ(Image::made(), images);
+    EXPECT_EQ(town.fonts.rendered(), texts);
+}
+
+} // namespace

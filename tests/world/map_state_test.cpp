@@ -1,0 +1,71 @@
+#include "world/map_state.h"
+
+#include <gtest/gtest.h>
+
+#include "world/small_town.h"
+
+namespace {
+
+using namespace qm;
+
+TEST(MapState, ShowsTheWinterWhereThereIsOne) {
+    SmallTown town;
+    town.write("maps/town_winter.json", map_text("town", {"..", ".."}));
+    town.write("maps/inn_winter.json", "{");
+    town.write("cloud_excluded_maps.json", R"(["data/maps/Inn.json"])");
+    MapShelf maps(town.assets);
+    MapState map(maps);
+
+    map.load(MapId("town"), true);
+    EXPECT_EQ(map.document().width(), 2);
+    EXPECT_EQ(map.id().wire_path(), "data/maps/town.json");
+    EXPECT_FALSE(map.nature().dry);
+    map.load(MapId("inn"), true); // its winter is broken
+    EXPECT_EQ(map.document().width(), 8);
+    EXPECT_TRUE(map.nature().dry);
+
+    const MapPicturePtr inn = map.shared_picture();
+    EXPECT_THROW(map.load(MapId("broken"), true), MapError);
+    EXPECT_EQ(map.id(), MapId("inn"));
+    EXPECT_EQ(map.shared_picture(), inn);
+
+    map.load(MapId("town"), false);
+    EXPECT_EQ(map.document().width(), 20);
+    map.load(MapId("inn"), false);
+    EXPECT_EQ(map.shared_picture(), inn) << "is read again";
+}
+
+TEST(MapState, ShowsTheTilesThatThereAre) {
+    SmallTown town;
+    MapShelf maps(town.assets);
+    const auto tile = [&](const char* cell, std::int64_t now_ms) {
+        town.write("maps/cell.json", fmt::format(R"({{"width": 1, "height": 1, "tile_size": 48, "ground": [[{}]]}})", cell));
+        MapShelf fresh(town.assets);
+        const MapPicturePtr map = fresh.get(MapId("cell"), false);
+        const Image picture = map->tile(map->document().tile(PictureLayer::ground, 0, 0), now_ms);
+        return picture ? std::pair(picture.width(), to_rgba(picture.at(0, 0)).r) : std::pair(0, std::uint8_t(0));
+    };
+    // The four tiles have 60, 40, 50 and 90 red.
+    struct Case {
+        const char* cell;
+        std::int64_t now_ms;
+        int width, red;
+    };
+    for (const Case& c : {
+             Case{R"({"tileset": "tiles.png", "index": 3})", 0, 48, 90},
+             Case{R"({"tileset": "tiles.png", "index": 4})", 0, 0, 0},
+             Case{R"({"tileset": "tiles.png", "index": 99999})", 0, 0, 0},
+             Case{R"({"tileset": "tiles.png", "index": -1})", 0, 0, 0},
+             Case{R"({"tileset": "tiles.png", "index": 1, "anim": {"ms": 100, "frames": 9}})", 100, 48, 50},
+             Case{R"({"tileset": "tiles.png", "index": 1, "anim": {"ms": 100, "frames": 9}})", 800, 48, 90},
+             Case{R"({"tileset": "../maps/town.json", "index": 0})", 0, 0, 0},
+             Case{R"({"tileset": "missing.png", "index": 0})", 0, 0, 0},
+             Case{"7", 0, 0, 0},
+         }) {
+        const auto [width, red] = tile(c.cell, c.now_ms);
+        EXPECT_EQ(width, c.width) << c.cell;
+        EXPECT_EQ(red, c.red) << c.cell << " at " << c.now_ms;
+    }
+}
+
+} // namespace

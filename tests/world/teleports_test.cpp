@@ -1,0 +1,83 @@
+#include "world/teleports.h"
+
+#include <gtest/gtest.h>
+
+#include "world/small_town.h"
+
+namespace {
+
+using namespace qm;
+using namespace std::chrono_literals;
+
+TEST(Teleports, ExitOnAFreeTileBesideThePad) {
+    const auto map = [](const std::vector<std::string>& rows) { return MapDocument(map_text("map", rows)); };
+    struct Case {
+        const char* what;
+        std::vector<std::string> rows;
+        Tile pad;
+        Direction way;
+        Tile exit;
+    };
+    for (const Case& c : {
+             Case{"straight on", {"...", ".1.", "..."}, {1, 1}, Direction::down, {1, 2}},
+             Case{"a wall ahead: to the side", {"...", ".1.", ".#."}, {1, 1}, Direction::down, {2, 1}},
+             Case{"pads are no exit", {"...", ".12", ".#."}, {1, 1}, Direction::down, {0, 1}},
+             Case{"only back", {"...", "#1#", "###"}, {1, 1}, Direction::down, {1, 0}},
+             Case{"nowhere: ahead, but on the map", {"##", "#1"}, {1, 1}, Direction::right, {1, 1}},
+         }) {
+        EXPECT_EQ(exit_tile(map(c.rows), c.pad, c.way), c.exit) << c.what;
+    }
+}
+
+TEST(Teleports, ThroughTheDoorAndBack) {
+    SmallTown town;
+    World& world = town.enter("town", {8, 2});
+    town.pass(500ms, Direction::down);
+    EXPECT_EQ(tile_of(*town.me), (Tile{8, 2})) << "through a closed door";
+
+    EXPECT_TRUE(std::get<TouchedDoor>(world.interact()).open);
+    EXPECT_TRUE(bool_or(town.packets("door_state").back(), "open", false));
+    town.pass(700ms, Direction::down);
+    // He came out of the inn's pad, which has a wall below it.
+    EXPECT_EQ(world.map().id(), MapId("inn"));
+    EXPECT_EQ(place_of(*town.me), (Place{MapId("inn"), {4, 2}}));
+    json::object told = town.packets("player_update").back();
+    EXPECT_EQ(told.at("data").as_object().at("map").as_string(), "data/maps/inn.json");
+    EXPECT_TRUE(bool_or(told.at("data").as_object(), "allow_position_update", false));
+
+    town.pass(150ms, Direction::up);
+    EXPECT_EQ(tile_of(*town.me), (Tile{4, 2})) << "runs on by accident";
+    town.pass(300ms);
+    town.pass(600ms, Direction::down);
+    EXPECT_EQ(world.map().id(), MapId("town"));
+    EXPECT_EQ(town.packets("door_state").size(), 1u) << "the door that he opened closes behind him";
+}
+
+TEST(Teleports, AMapThatCannotBeLoadedChangesNothing) {
+    SmallTown town;
+    town.write("teleport_links.json", R"({"town1": {"target": {"map": "broken", "position": [1, 1]}}})");
+    World& world = town.enter("town", {8, 4});
+    const MapPicturePtr before = world.map().shared_picture();
+    town.pass(16ms);
+    const auto teleport = [&](const char* map, int epoch) {
+        town.hear(fmt::format(R"({{"type":"teleport","player_id":"Ann","map":"{}","x":2,"y":2,"map_epoch":{}}})", map,
+                              epoch));
+    };
+    teleport("broken", 2);
+    teleport("nowhere", 3);
+    teleport("../../secret", 4);
+    EXPECT_EQ(world.map().shared_picture(), before);
+    EXPECT_EQ(place_of(*town.me), (Place{MapId("town"), {8, 4}}));
+
+    town.me->x = 7;
+    town.pass(100ms, Direction::right); // onto the pad that leads to the broken map
+    town.pass(300ms);
+    EXPECT_EQ(world.map().shared_picture(), before);
+    EXPECT_EQ(place_of(*town.me), (Place{MapId("town"), {8, 4}}));
+
+    teleport("inn", 5);
+    EXPECT_EQ(world.map().id(), MapId("inn"));
+    EXPECT_EQ(place_of(*town.me), (Place{MapId("inn"), {2, 2}}));
+}
+
+} // namespace
