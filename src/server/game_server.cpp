@@ -210,8 +210,11 @@ bool GameServer::shut_down(Moment now) {
         store.save(*player, now.tick);
     }
     const std::size_t failures = files.finish();
-    if (failures > 0) log_line("[STOP][ERR] {} files could not be written", failures);
-    log_line("[STOP] Saved {} characters.", players.all().size());
+    if (failures > 0) {
+        log_line("[STOP][ERR] {} files could not be written", failures);
+    } else {
+        log_line("[STOP] Everybody is saved; {} were online.", players.all().size());
+    }
     return failures == 0;
 }
 

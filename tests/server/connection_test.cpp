@@ -40,6 +40,30 @@ TEST_F(Connection, CarriesALifeAcrossARestart) {
     EXPECT_FALSE(contains(server_.log(), "password of"));
 }
 
+TEST_F(Connection, KeepsEverybodyInOneParty) {
+    play(R"(
+        Ann joins
+        Ben joins
+        Cid joins
+        Ben sends party_invite target=Cid
+        Cid expects party_invite_request from=Ben
+        Cid sends party_invite_accept to=Ben
+        Ben expects party_update leader=Ben members=["Ben","Cid"]
+        Cid expects party_update leader=Ben members=["Ben","Cid"]
+        Cid sends party_leave
+        Ben expects party_update members=["Ben"]
+        Ann sends party_invite target=Ben
+        Ben expects party_invite_request from=Ann
+        Ben sends party_invite_accept to=Ann
+        Ann expects party_update leader=Ann members=["Ann","Ben"]
+        Ben expects party_update leader=Ann members=["Ann","Ben"]
+        Ann sends move dx=1 seq=1
+        Ben expects player_move player_id=Ben x=12 server_drive=true
+        Cid expects player_move player_id=Ben x=12
+        Cid expects player_move player_id=Ann x=13
+    )");
+}
+
 TEST_F(Connection, SurvivesWhatIsNoPacket) {
     play(R"(
         Ann joins

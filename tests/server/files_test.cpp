@@ -146,12 +146,9 @@ TEST(Characters, OfPeopleWhoAreOfflineChangeInOneStep) {
     Table table;
     table.join("Ann").leaves();
     const auto give = [&](const std::string& name) {
-        std::optional<bool> found;
-        table.server->change_player(name, table.now, [&found](PlayerRecord* player) {
-            found = player != nullptr;
+        table.server->change_player(name, table.now, [](PlayerRecord* player) {
             if (player) player->set("gold", player->whole("gold") + 10);
         });
-        return [&table, found]() mutable { return table.settle(), found; };
     };
     // Both read the file before either has written it.
     give("Ann");

@@ -62,7 +62,8 @@ ClientSettings settings_for(const Wishes& wishes, const ServerProcess& server) {
 class Play {
 public:
     explicit Play(const Wishes& wishes) : client_(settings_for(wishes, server_)) {
-        client_.context().net.watch_sending([this](const json::object& packet) { sent_.push_back(write_json(packet)); });
+        client_.context().net.watch_sending(
+            [this](const json::object& packet) { sent_.push_back(write_json(packet)); });
     }
 
     void run(const std::vector<std::string>& lines) {
@@ -195,7 +196,7 @@ private:
             wait_for("game");
         } else if (name == "register") {
             fill_form(words);
-            for (int i = 0; i < 3; ++i) client_.press(Key::tab); // to the button
+            for (int i = 0; i < 3; ++i) client_.press(Key::tab);   // to the button
             for (int i = 0; i < 4; ++i) client_.press(Key::enter); // it, hair, class, yes
             wait_for("game");
         } else if (name == "logout") {

@@ -42,7 +42,8 @@ void draw_plainly(Canvas& canvas, const MapPicture& map, const View& view, std::
             for (int y = 0; y < document.height(); ++y) {
                 for (int x = 0; x < document.width(); ++x) {
                     const TileRef tile = document.tile(layer, x, y);
-                    if (!moving || (tile.animation != 0) == *moving) canvas.draw(map.tile(tile, now_ms), view.tile(x, y));
+                    if (!moving || (tile.animation != 0) == *moving)
+                        canvas.draw(map.tile(tile, now_ms), view.tile(x, y));
                 }
             }
         }

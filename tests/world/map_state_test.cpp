@@ -39,7 +39,8 @@ TEST(MapState, ShowsTheTilesThatThereAre) {
     SmallTown town;
     MapShelf maps(town.assets);
     const auto tile = [&](const char* cell, std::int64_t now_ms) {
-        town.write("maps/cell.json", fmt::format(R"({{"width": 1, "height": 1, "tile_size": 48, "ground": [[{}]]}})", cell));
+        town.write("maps/cell.json",
+                   fmt::format(R"({{"width": 1, "height": 1, "tile_size": 48, "ground": [[{}]]}})", cell));
         MapShelf fresh(town.assets);
         const MapPicturePtr map = fresh.get(MapId("cell"), false);
         const Image picture = map->tile(map->document().tile(PictureLayer::ground, 0, 0), now_ms);

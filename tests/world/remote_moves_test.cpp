@@ -123,7 +123,10 @@ TEST(RemoteMoves, TakeTheWayThatIsLeft) {
              Case{"a lost step round a corner", {{{5, 3}, Direction::down}}, {4, 2}, {5, 3}},
              Case{"four tiles are walked", {{{8, 2}, Direction::right}}, {4, 2}, {8, 2}},
              Case{"five are not", {{{9, 2}, Direction::right}}, {9, 2}, {9, 2}},
-             Case{"there and back at once is no way", {{{5, 2}, Direction::right}, {{4, 2}, Direction::left}}, {4, 2}, {4, 2}},
+             Case{"there and back at once is no way",
+                  {{{5, 2}, Direction::right}, {{4, 2}, Direction::left}},
+                  {4, 2},
+                  {4, 2}},
          }) {
         SmallTown town;
         town.enter("town", {1, 1});

@@ -27,7 +27,8 @@ inline std::string map_text(const std::string& name, const std::vector<std::stri
             cells["object1"].push_back(letter == '#' ? json::value(tile(3)) : json::value(0));
             cells["collision"].push_back(letter == '#' ? 1 : 0);
             cells["interactive"].push_back(
-                letter == 'D' ? json::value({{"type", "door"}, {"open", false}, {"sprites", {{"closed", tile(3)}}}}) : 0);
+                letter == 'D' ? json::value({{"type", "door"}, {"open", false}, {"sprites", {{"closed", tile(3)}}}})
+                              : 0);
             cells["teleport"].push_back(letter >= '0' && letter <= '9' ? json::value({{"id", name + letter}}) : 0);
         }
         for (auto& [layer, row_of_cells] : cells) layers[layer].push_back(std::move(row_of_cells));
@@ -47,24 +48,27 @@ inline fs::path small_town_data() {
     const std::string test = testing::UnitTest::GetInstance()->current_test_info()->name();
     const fs::path folder = fs::path(testing::TempDir()) / ("qm_town_" + test);
     fs::remove_all(folder);
-    write_below(folder, "maps/town.json", map_text("town", {"####################",  //
-                                              "#..................#",  //
-                                              "#..................#",  //
-                                              "#....###D###.......#",  //
-                                              "#....#..1..#.......#",  //
-                                              "#....#######..~~...#",  //
-                                              "#.............~~...#",  //
-                                              "#..................#",  //
-                                              "####################"}));
-    write_below(folder, "maps/inn.json", map_text("inn", {"########",  //
-                                            "#......#",  //
-                                            "#......#",  //
-                                            "####1###"}));
+    write_below(folder, "maps/town.json",
+                map_text("town", {"####################", //
+                                  "#..................#", //
+                                  "#..................#", //
+                                  "#....###D###.......#", //
+                                  "#....#..1..#.......#", //
+                                  "#....#######..~~...#", //
+                                  "#.............~~...#", //
+                                  "#..................#", //
+                                  "####################"}));
+    write_below(folder, "maps/inn.json",
+                map_text("inn", {"########", //
+                                 "#......#", //
+                                 "#......#", //
+                                 "####1###"}));
     write_below(folder, "maps/broken.json", R"({"width": 12, "height": )");
     write_below(folder, "teleport_links.json", R"({"town1": {"target": {"map": "inn", "position": [4, 3]}},
                                      "inn1": {"target": {"map": "Town.json", "position": [8, 4]}},
                                      "odd": {"target": {"map": "inn"}}})");
-    write_below(folder, "npcs.json", R"([{"name": "Reke", "map_name": "town", "x": 12, "y": 2, "sprite": "npcs/elder.png",
+    write_below(folder, "npcs.json",
+                R"([{"name": "Reke", "map_name": "town", "x": 12, "y": 2, "sprite": "npcs/elder.png",
                             "stationary": true, "role": "questgiver", "dialogue": ["Work?", "No?"]},
                            {"name": "nobody"},
                            {"name": "Tam", "map_name": "town", "x": 3, "y": 7, "sprite": "npcs/boy.png",

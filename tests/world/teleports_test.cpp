@@ -45,7 +45,7 @@ TEST(Teleports, ThroughTheDoorAndBack) {
     EXPECT_EQ(told.at("data").as_object().at("map").as_string(), "data/maps/inn.json");
     EXPECT_TRUE(bool_or(told.at("data").as_object(), "allow_position_update", false));
 
-    town.pass(150ms, Direction::up);
+    town.pass(100ms, Direction::up);
     EXPECT_EQ(tile_of(*town.me), (Tile{4, 2})) << "runs on by accident";
     town.pass(300ms);
     town.pass(600ms, Direction::down);
