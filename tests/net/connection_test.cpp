@@ -5,6 +5,7 @@
 #include <boost/asio/ip/tcp.hpp>
 
 #include "base/temp_folder.h"
+#include "base/text.h"
 #include "net/screen.h"
 #include "tools/server_process.h"
 
@@ -110,19 +111,21 @@ TEST(Connection, EveryRefusalHasItsOwnReason) {
 }
 
 TEST(Connection, ANewCharacterIsAsItWasChosen) {
+    static int round = 0; // the server stays when the test is repeated
+    const std::string name = "Willow" + std::to_string(++round);
     LiveClient live(settings_for(server()));
     ASSERT_TRUE(live.finish(live.client.connect()).ok());
-    const Registration wish{.username = "Willow",
+    const Registration wish{.username = name,
                             .password = "secret",
                             .jobclass = "beast_master",
                             .hair_style = " Female_Hair2 ",
                             .hair_color = Rgb{10, 20, 30}};
     const RequestResult registered = live.finish(live.client.register_account(wish));
     ASSERT_TRUE(registered.ok()) << registered.reason;
-    ASSERT_TRUE(live.finish(live.client.login(" willow ", "secret")).ok());
+    ASSERT_TRUE(live.finish(live.client.login(" " + lower(name) + " ", "secret")).ok());
     const PlayerPtr willow = live.client.roster().local();
     ASSERT_TRUE(willow);
-    EXPECT_EQ(willow->id, "Willow");
+    EXPECT_EQ(willow->id, name);
     EXPECT_EQ(willow->jobclass, "Beast Master");
     EXPECT_EQ(willow->look.hair_style, "female_hair2");
     EXPECT_EQ(willow->look.hair_color, (Rgb{10, 20, 30}));

@@ -30,6 +30,7 @@
 #include <sstream>
 
 #include "base/log.h"
+#include "base/settings.h"
 #include "tools/server_process.h"
 #include "tools/windowless_client.h"
 
@@ -47,7 +48,16 @@ struct BadStep : std::runtime_error {
     using std::runtime_error::runtime_error;
 };
 
-ClientSettings settings_for(const Wishes& wishes, const ServerProcess& server) {
+// Both read the same data of the game.
+void share_data(ServerProcess& server) {
+    const std::string data = text_setting("QM_ASSET_DIR", "data");
+    server.end(SIGTERM);
+    fs::create_directory_symlink(fs::absolute(data), server.folder() / "data");
+    server.start();
+}
+
+ClientSettings settings_for(const Wishes& wishes, ServerProcess& server) {
+    share_data(server);
     setenv("QM_SERVER_HOST", fmt::format("localhost:{}", server.port()).c_str(), 1);
     setenv("QM_TLS_CA", server.certificate().c_str(), 1);
     setenv("QM_SAVE_DIR", (server.folder() / "client").c_str(), 0);
@@ -148,7 +158,7 @@ private:
             return words >> value ? value : fallback;
         };
         const auto key = [&] {
-            const Key found = key_named(next());
+            const Key found = next() == "enter" ? Key::enter : key_named(word);
             if (found == Key::none) throw BadStep("there is no key " + word);
             return found;
         };

@@ -69,4 +69,18 @@ TEST(MapState, ShowsTheTilesThatThereAre) {
     }
 }
 
+TEST(MapState, FollowsTheSeasonUnderItsPlainName) {
+    SmallTown town;
+    town.write("maps/town_winter.json", map_text("town", std::vector<std::string>(9, std::string(20, '~'))));
+    World& world = town.enter("town", {2, 1});
+    const auto water = [&] { return world.map().document().tile(PictureLayer::ground, 2, 1).animation != 0; };
+    EXPECT_TRUE(water()) << "a server begins in winter";
+    EXPECT_EQ(town.packets("prof_cooldown_req").back().at("map").as_string(), "data/maps/town.json");
+    town.hear(R"({"type": "weather_state", "season": "summer", "mode": "none"})");
+    EXPECT_FALSE(water());
+    town.hear(R"({"type": "weather_state", "season": "winter", "mode": "snow"})");
+    EXPECT_TRUE(water());
+    EXPECT_EQ(place_of(*town.me), (Place{MapId("town"), {2, 1}}));
+}
+
 } // namespace

@@ -141,4 +141,21 @@ TEST(RemoteMoves, TakeTheWayThatIsLeft) {
     }
 }
 
+TEST(RemoteMoves, AFollowerIsLedBehindHisLeader) {
+    SmallTown town;
+    town.enter("town", {4, 2});
+    Other ben(town, {5, 2});
+    town.hear(R"({"type":"party_update","leader":"Ben","members":["Ben","Ann"],"party_epoch":1})");
+    town.pass(400ms, Direction::down);
+    EXPECT_EQ(tile_of(*town.me), (Tile{4, 2})) << "walks by his own keys";
+
+    town.hear(R"({"type":"player_move","player_id":"Ann","x":5,"y":2,"direction":2,"map":"data/maps/town.json",)"
+              R"("seq":1,"map_epoch":1,"server_drive":true,"server_follow":true})");
+    town.pass(160ms);
+    EXPECT_NEAR(town.world->crowd().find("Ann")->walker.offset(32).x, -16, 4) << "he walks there";
+    town.pass(200ms);
+    EXPECT_EQ(tile_of(*town.me), (Tile{5, 2}));
+    EXPECT_TRUE(town.packets("move").empty());
+}
+
 } // namespace

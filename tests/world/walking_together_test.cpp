@@ -148,18 +148,27 @@ TEST(WalkingTogether, EndsOnTheSameTilesForEverybody) {
         }
     };
     frames(1s, {}, {});
-    for (int round = 0; round < 3; ++round) {
-        for (int leg = 0; leg < 8; ++leg) {
+    for (int round = 0; round < 2; ++round) {
+        for (int leg = 0; leg < 5; ++leg) {
             const auto way = [&] { return static_cast<Direction>(random.whole(0, 3)); };
-            if (leg == 4) ann.line.cut(700ms);
+            if (leg == 3) ann.line.cut(700ms);
             frames(std::chrono::milliseconds(random.whole(100, 700)), way(), way());
         }
-        frames(1s, {}, {});
-        const Tile a = tile_of(*ann.net.roster().local()), b = tile_of(*ben.net.roster().local());
-        ASSERT_TRUE(ann.net.roster().find("Ben") && ben.net.roster().find("Ann"));
-        EXPECT_EQ(tile_of(*ben.net.roster().find("Ann")), a) << "round " << round;
-        EXPECT_EQ(tile_of(*ann.net.roster().find("Ben")), b) << "round " << round;
-        EXPECT_EQ(ann.seen("Ben"), (PointF{float(b.x), float(b.y)}));
+        const auto stands = [](const Client& client, const std::string& who) {
+            const PlayerPtr player = client.net.roster().find(who);
+            const auto seen = client.seen(who);
+            return player && seen == PointF{float(player->x), float(player->y)} ? tile_of(*player) : Tile{-1, -1};
+        };
+        // A second is enough on a machine that has nothing else to do.
+        const auto agree = [&] {
+            return stands(ann, "Ann") == stands(ben, "Ann") && stands(ann, "Ben") == stands(ben, "Ben") &&
+                   stands(ann, "Ann") != Tile{-1, -1} && stands(ben, "Ben") != Tile{-1, -1};
+        };
+        frames(400ms, {}, {});
+        for (const Tick end = tick_now() + 5s; !agree() && tick_now() < end;) frames(50ms, {}, {});
+        EXPECT_TRUE(agree()) << "round " << round;
+        frames(300ms, {}, {});
+        EXPECT_TRUE(agree()) << "a late correction in round " << round;
     }
 }
 

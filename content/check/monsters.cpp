@@ -1,0 +1,78 @@
+#include <algorithm>
+
+#include "check/world.h"
+#include "model/item_catalogue.h"
+#include "rules/fixed_abilities.h"
+
+namespace check {
+namespace {
+
+// Quests ask for them by these names.
+constexpr std::array<std::string_view, 20> WANTED{"Slime",         "Wolf",          "Hawk",        "Bat",      "Spider",
+                                                  "Poison Spider", "Skeleton King", "Orc",         "Cerberus", "Imp",
+                                                  "Dark Imp",      "Scorpion",      "Giant Flame", "Treant",   "Fae",
+                                                  "Troll",         "Dragon",        "Goblin",      "Snake",    "Squir"};
+
+std::string effect_of(std::string_view ability) {
+    std::string file = output::small_letters(ability);
+    std::replace(file.begin(), file.end(), ' ', '_');
+    return "effects/" + (file == "greater_heal" || file == "cleanse" ? "heal" : file) + ".png";
+}
+
+void check_one(const World& world, std::string_view name, const qm::json::object& monster, Report& report) {
+    if (qm::text_or(monster, "name", "") != name) report.add("the monster ", name, " has another name in its entry");
+    if (!world.has("monsters/" + output::small_letters(name) + ".png"))
+        report.add("the monster ", name, " has no picture");
+    for (const char* kind : {"magic", "skills"})
+        if (const qm::json::array* abilities = qm::find_array(monster, kind))
+            for (const qm::json::value& entry : *abilities) {
+                const qm::json::object& ability = entry.as_object();
+                const std::string called = qm::text_or(ability, "name", "");
+                const bool own = qm::int_or(ability, "cost", 0) > 0 && qm::int_or(ability, "damage", 0) > 0;
+                if (!own && !qm::make_fixed_ability(called))
+                    report.add(name, " wants to use ", called, ", which is no ability of monsters");
+                if (!world.has(effect_of(called))) report.add(name, " uses ", called, ", which has no effect to show");
+            }
+    if (const qm::json::array* drops = qm::find_array(monster, "drops"))
+        for (const qm::json::value& drop : *drops) {
+            const qm::json::object* item = drop.is_object() ? qm::find_object(drop.get_object(), "item") : nullptr;
+            const std::string called = item ? qm::text_or(*item, "name", "") : "";
+            const qm::Item* known = qm::find_item(called);
+            // Only what is just like the catalogue's can be sold.
+            if (!known)
+                report.add(name, " drops an unknown ", called);
+            else if (known->to_dict() != *item)
+                report.add(name, " drops a ", called, " unlike that of the catalogue");
+        }
+}
+
+} // namespace
+
+void check_monsters(const World& world, Report& report) {
+    std::map<std::string, std::string, std::less<>> homes; // by monster
+    for (const auto& [id, map] : world.maps())
+        for (const auto& [x, y, boss] : map.document.bosses()) homes[boss] = id;
+    for (const auto& [id, entry] : world.table("map_monsters.json")) {
+        const Map* map = world.map(id);
+        bool room = false;
+        for (int y = 0; map && y < map->document.height(); ++y)
+            for (int x = 0; x < map->document.width(); ++x) room |= map->document.encounter(x, y);
+        if (!room) report.add("monsters shall live in ", std::string_view(id), ", where they have no ground");
+        const qm::json::object* pool = entry.if_object();
+        if (const qm::json::array* names = pool ? qm::find_array(*pool, "monsters") : nullptr)
+            for (const qm::json::value& name : *names) homes[qm::as_text(name).value_or("")] = std::string_view(id);
+    }
+
+    const qm::json::object& monsters = world.table("monsters.json");
+    for (const std::string_view name : WANTED)
+        if (!homes.contains(name) || !monsters.contains(name))
+            report.add("a quest asks for ", name, ", which lives nowhere");
+    for (const auto& [name, map] : homes)
+        if (!monsters.contains(name)) report.add("monsters.json knows no ", name, ", which shall live in ", map);
+    for (const auto& [name, monster] : monsters) {
+        if (!homes.contains(std::string_view(name))) report.add("nobody ever meets a ", std::string_view(name));
+        if (monster.is_object()) check_one(world, name, monster.get_object(), report);
+    }
+}
+
+} // namespace check

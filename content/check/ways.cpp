@@ -1,0 +1,138 @@
+// Every way between two maps leads there and back, and whoever starts in Wendlemoor gets to everything that can be
+// used.
+#include <algorithm>
+#include <deque>
+
+#include "check/world.h"
+
+namespace check {
+namespace {
+
+constexpr std::string_view START = "wendlemoor", PRISON = "jail";
+constexpr Point FIRST_TILE{12, 6};
+
+// Who walks onto a pad makes one more step on the other side.
+void check_arrival(const Map& map, Point pad, std::string_view link, const Target& target, Report& report) {
+    for (const Point step : STEPS) {
+        const Point before{pad.x - step.x, pad.y - step.y}, there = target.tile + step;
+        const bool leaving = map.free(before) && !map.pad(before) && !map.free(pad + step);
+        if (leaving && (!target.map->free(there) || target.map->pad(there) || target.map->taken(there)))
+            report.add("who takes the pad ", link, " at ", map.id, pad, " arrives at ", target.map->id, there,
+                       ", which is not free");
+    }
+}
+
+void check_pads(const World& world, Report& report) {
+    std::set<std::string, std::less<>> pads;
+    for (const auto& [id, map] : world.maps()) {
+        if (world.is_winter_version(map)) continue;
+        for (const auto& [x, y, link] : map.document.teleports()) {
+            const Point at{x, y};
+            if (!pads.insert(link).second) report.add(id, at, " has a second pad for the link ", link);
+            if (!map.free(at)) report.add(id, at, " has the pad ", link, " inside a wall");
+            const std::optional<Target> target = world.target_of(link);
+            if (!target) {
+                report.add(id, at, " has the pad ", link, ", for which teleport_links.json has no target");
+                continue;
+            }
+            if (!target->map) {
+                report.add(id, at, " has the pad ", link, " to a map that does not exist");
+                continue;
+            }
+            const std::string* back = target->map->pad(target->tile);
+            const std::optional<Target> home = back ? world.target_of(*back) : std::nullopt;
+            if (!home || home->map != &map || home->tile != at)
+                report.add(id, at, " has the pad ", link, ", and no way back from ", target->map->id, target->tile);
+            check_arrival(map, at, link, *target, report);
+        }
+    }
+    for (const auto& [link, target] : world.table("teleport_links.json"))
+        if (!pads.contains(std::string_view(link))) report.add("the link ", std::string_view(link), " has no pad");
+}
+
+class Walk {
+public:
+    explicit Walk(const World& world) : world_(world) {
+        if (const Map* start = world.map(START)) visit(*start, FIRST_TILE);
+        while (!open_.empty()) {
+            const auto [map, tile] = open_.front();
+            open_.pop_front();
+            for (const Point step : STEPS) go(*map, tile + step, step);
+        }
+    }
+
+    bool been_in(const std::string& map) const { return seen_.contains(map); }
+    bool been_at(const std::string& map, Point tile) const {
+        const auto tiles = seen_.find(map);
+        return tiles != seen_.end() && tiles->second.contains({tile.x, tile.y});
+    }
+    bool been_beside(const std::string& map, Point tile) const {
+        return std::any_of(STEPS.begin(), STEPS.end(), [&](Point step) { return been_at(map, tile + step); });
+    }
+
+private:
+    void visit(const Map& map, Point tile) {
+        if (seen_[map.id].insert({tile.x, tile.y}).second) open_.push_back({&map, tile});
+    }
+
+    void go(const Map& map, Point tile, Point step) {
+        if (!map.free(tile) || map.taken(tile)) return;
+        const std::string* link = map.pad(tile);
+        if (!link) return visit(map, tile);
+        seen_[map.id].insert({tile.x, tile.y});
+        const std::optional<Target> target = world_.target_of(*link);
+        if (!target || !target->map) return;
+        const auto open = [&](Point there) {
+            return target->map->free(there) && !target->map->pad(there) && !target->map->taken(there);
+        };
+        std::vector<Point> landings{target->tile + step};
+        for (const Point beside : STEPS) landings.push_back(target->tile + beside);
+        const auto landing = std::find_if(landings.begin(), landings.end(), open);
+        visit(*target->map, landing == landings.end() ? target->tile : *landing);
+    }
+
+    const World& world_;
+    std::map<std::string, std::set<std::pair<int, int>>> seen_;
+    std::deque<std::pair<const Map*, Point>> open_;
+};
+
+void check_reach(const World& world, Report& report) {
+    const Walk walk(world);
+    for (const auto& [id, map] : world.maps()) {
+        if (world.is_winter_version(map) || id == PRISON) continue;
+        if (!walk.been_in(id)) {
+            report.add(id, " can't be reached from ", START, FIRST_TILE);
+            continue;
+        }
+        const qm::MapDocument& document = map.document;
+        for (const auto& [x, y, link] : document.teleports())
+            if (!walk.been_at(id, {x, y})) report.add(id, Point{x, y}, " has the pad ", link, ", which nobody gets to");
+        for (const auto& [x, y, boss] : document.bosses())
+            if (!walk.been_at(id, {x, y})) report.add(id, Point{x, y}, " has the boss ", boss, ", whom nobody gets to");
+        for (const auto& [x, y, cell] : document.interactive())
+            if (!walk.been_beside(id, {x, y}))
+                report.add(id, Point{x, y}, " has a ", cell.node() ? cell.node()->skill + " node" : "door",
+                           " that nobody gets to");
+        int lost = 0;
+        Point first;
+        for (int y = 0; y < document.height(); ++y)
+            for (int x = 0; x < document.width(); ++x)
+                if (document.encounter(x, y) && map.free({x, y}) && !map.taken({x, y}) && !walk.been_at(id, {x, y}) &&
+                    lost++ == 0)
+                    first = {x, y};
+        if (lost) report.add(id, first, " is for monsters, but nobody gets there; such tiles: ", lost);
+    }
+    for (const Person& person : world.people())
+        if (const Map* map = world.map(person.map);
+            map && person.map != PRISON && walk.been_in(map->id) && !walk.been_beside(map->id, person.tile))
+            report.add(person.name, " at ", person.map, person.tile, " can't be reached");
+}
+
+} // namespace
+
+void check_ways(const World& world, Report& report) {
+    check_pads(world, report);
+    check_reach(world, report);
+}
+
+} // namespace check

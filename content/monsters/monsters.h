@@ -1,0 +1,36 @@
+// The monsters: every one is a painter that draws itself in a given pose. The sheets, the mirror image and the
+// files follow from the table in bestiary.cpp.
+//
+// A new monster: write its painter in a file of its own (slime.cpp is a short example), name it in painters.h, add a
+// row to the table.
+#pragma once
+
+#include "output/place.h"
+#include <span>
+#include <string_view>
+
+#include "figure.h"
+
+namespace monsters {
+
+using Painter = void (*)(Canvas& cell, const Pose& pose);
+
+struct Monster {
+    std::string_view key;  // as in the table of monsters; the file has the same name in lower case
+    Painter paint;
+};
+
+std::span<const Monster> bestiary();
+
+// One cell, drawn at half size.
+Canvas portrait(const Monster& monster, const Pose& pose);
+
+// The same looking the other way, with the light still from the upper left.
+Canvas mirror_image(const Monster& monster, const Pose& pose);
+
+// Four rows of four walking frames, ready to be written: down, up, right, left.
+Canvas sheet(const Monster& monster);
+
+void write_all(const output::Place& data);
+
+}  // namespace monsters

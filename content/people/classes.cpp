@@ -1,0 +1,82 @@
+// The classes as one sees them when choosing one, and the costumes that can be worn instead of the plain body.
+#include "gear.h"
+#include "hair.h"
+#include "hats.h"
+#include "player.h"
+#include "wardrobe.h"
+
+namespace people {
+
+namespace {
+
+using namespace paint;
+using Layers = std::vector<Layer>;
+
+Layers operator+(Layers below, const Layers& above) {
+    below.insert(below.end(), above.begin(), above.end());
+    return below;
+}
+
+// A cape hangs behind the body, except where one looks at it.
+Layers caped(const Ramp& cloth, const Layers& clothes) {
+    const Layer back = cape(cloth, 12);
+    return Layers{seen(View::FRONT, back), seen(View::SIDE, back)} + clothes + Layers{seen(View::BACK, back)};
+}
+
+Layers plate(const Ramp& steel, const Ramp& tabard, const Ramp& shoulders) {
+    return {body(trousers(steel) | boots(steel) | shirt(steel) | belt(WOOD) | gloves(steel)),
+            flat(TABARD, {tabard}), on_chest(PAULDRONS, {shoulders})};
+}
+
+Layers robe(const Ramp& cloth, const Ramp& trim) {
+    return {body(shoes(WOOD)), skirt({cloth, trim}, 7, 3), body(shirt(cloth) | belt(trim) | bare_hands(SKIN)),
+            on_chest(COLLAR, {trim})};
+}
+
+Layers leathers(const Ramp& cloth, const Ramp& leather, const Ramp& scarf) {
+    return {body(trousers(cloth) | boots(leather) | shirt(cloth) | vest(leather) | belt(WOOD) | gloves(WOOD)),
+            flat(SASH, {WOOD}), on_chest(SCARF, {scarf})};
+}
+
+struct Costume {
+    std::string_view file;
+    Layers clothes, rest;
+};
+
+std::vector<Costume> costumes() {
+    return {
+        {"warrior.png", caped(ROOF, plate(STONE, ROOF, STONE)),
+            {head(SKIN, WATER), hair(TOUSLED, GOLD), held(Gear::SWORD)}},
+        {"mage.png", robe(NIGHT, GOLD),
+            {head(SKIN, NIGHT), under_hat(hair(LONG, SNOW)), on_head(WIZARD_HAT, {NIGHT, GOLD}), held(Gear::STAFF)}},
+        {"cleric.png", robe(SNOW, GOLD) + Layers{flat(TABARD, {WATER})},
+            {head(SKIN, GRASS), hair(LONG, WOOD), on_head(CIRCLET, {GOLD, WATER}), held(Gear::SUN_STAFF)}},
+        {"thief.png", leathers(STONE, PINE, ROSE),
+            {head(SKIN, VENOM), hair(CROP, RAVEN), on_head(HEADBAND, {ROSE}), held(Gear::DAGGER)}},
+        {"archer.png",
+            {body(trousers(WOOD) | boots(PINE) | shirt(GRASS) | belt(WOOD) | gloves(WOOD)), on_chest(COLLAR, {PINE})},
+            {head(SKIN, GRASS), under_hat(hair(PONYTAIL, ROOF)), on_head(FEATHER_CAP, {GRASS, ROOF}), held(Gear::BOW)}},
+        {"beast_master.png",
+            {body(skin_of(TANNED) | trousers(WOOD) | boots(STONE) | gloves(STONE) | bare_hands(TANNED)),
+             skirt({ROOF, GOLD}, 2, 2), flat(SASH, {STONE}), on_chest(PAULDRONS, {STONE})},
+            {head(TANNED, GOLD), under_hat(hair(TOUSLED, WOOD)), on_head(WOLF_HOOD, {STONE, SNOW}),
+             held(Gear::SPEAR, TANNED)}},
+        {"lancer.png", caped(SNOW, plate(WATER, WATER, GOLD)),
+            {head(SKIN, WATER), on_head(WINGED_HELMET, {WATER, SNOW}), held(Gear::SPEAR)}},
+
+        // These are worn by players, whose own hair, hats and weapons come on top.
+        {"warrior_new.png", caped(WATER, plate(STONE, WATER, GOLD)), {head(SKIN, WATER), hair(CLOSE, WOOD)}},
+        {"cleric_new.png", robe(ROSE, SNOW) + Layers{flat(TABARD, {SNOW})}, {head(SKIN, GRASS), hair(CLOSE, WOOD)}},
+        {"mage_new.png", caped(NIGHT, robe(WATER, GOLD)), {head(SKIN, NIGHT), hair(CLOSE, WOOD)}},
+        {"thief_new.png", caped(RAVEN, leathers(RAVEN, NIGHT, ROOF)), {head(SKIN, VENOM), hair(CLOSE, WOOD)}},
+    };
+}
+
+}  // namespace
+
+void write_class_figures(const output::Place& folder) {
+    for (const auto& [file, clothes, rest] : costumes())
+        write_png(folder / file, paint_sheet({clothes + rest}, ALL_ROWS).scaled(2));
+}
+
+}  // namespace people

@@ -1,0 +1,12 @@
+// Everything players are put together from: body, clothes, hair, things to wear and to hold.
+#pragma once
+
+#include "output/place.h"
+
+namespace people {
+
+void write_player_layers(const output::Place& folder);
+void write_class_figures(const output::Place& folder);
+void write_auras(const output::Place& folder);
+
+}  // namespace people

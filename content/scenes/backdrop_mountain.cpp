@@ -1,0 +1,93 @@
+// A ledge high above the clouds, where the road over the mountain runs.
+#include "backdrops.h"
+
+#include <cstdlib>
+#include <string>
+
+#include "brushes.h"
+
+namespace scenes {
+
+namespace {
+
+constexpr int HORIZON = 104;
+const Tones CLIFF{STONE[0], STONE[1], STONE[1], STONE[2], STONE[2], STONE[3]},
+    PEBBLE{WOOD[0], WOOD[1], WOOD[3], WOOD[4]}, WHITE{SNOW[1], SNOW[2], SNOW[3], SNOW[4]},
+    NEEDLES{PINE[0], PINE[1], PINE[2]};
+
+// Travellers have tied coloured cloths to a rope between two poles.
+void flags(Canvas& canvas, Point from, Point to) {
+    canvas.line(from, {from.x, from.y + 52}, WOOD[1], 2);
+    canvas.line(to, {to.x, to.y + 52}, WOOD[1], 2);
+    const Colour colours[] = {ROOF[2], GOLD[3], SNOW[3], WATER[2], GRASS[2]};
+    const int length = to.x - from.x;
+    Point last = from;
+    for (int i = 0; i <= length; i += 2) {
+        const Point at{from.x + i,
+                       from.y + (to.y - from.y) * i / length + 10 * i * (length - i) * 4 / (length * length)};
+        canvas.line(last, at, WOOD[0]);
+        last = at;
+        if (i % 12 == 6)
+            canvas.polygon({at, at + Point{7, 1}, at + Point{6, 9}, at + Point{-1, 7}}, colours[i / 12 % 5]);
+    }
+}
+
+// Old snow in the hollows, away from the middle; its lower edge is dirty and lies in the shade.
+void old_snow(Canvas& canvas) {
+    const auto lies = [](int x, int y) {
+        const int near = y - HORIZON, across = (x - WIDE / 2) * 220 / near + (drift(61, y * 3, 20) - 128) / 12,
+                  away = 26000 / near;
+        return drift(60, across, away, 60, 70) + std::abs(x - WIDE / 2) / 4 > 246;
+    };
+    for (int y = HORIZON + 36; y < HIGH; ++y)
+        for (int x = 0; x < WIDE; ++x)
+            if (lies(x, y))
+                canvas.set(x, y, lies(x, y + 2) ? lies(x + 3, y + 5) && lies(x, y - 2) ? SNOW[3] : SNOW[2] : SNOW[0]);
+}
+
+}  // namespace
+
+Canvas mountain_pass() {
+    Canvas canvas(WIDE, HIGH);
+    sky(canvas, 0, {{WATER[1], 20}, {WATER[2], 40}, {WATER[3], 34}, {WATER[4], 50}}, 12);
+    const Tones far_rock{SNOW[0], SNOW[1], SNOW[2]}, far_snow{SNOW[1], SNOW[3], SNOW[4]};
+    for (const Peak& peak : {Peak{{126, 66}, 70, 70, 22}, Peak{{370, 58}, 80, 80, 26}})
+        mountain(canvas, peak, 136, far_rock, far_snow);
+    mountain(canvas, {{238, 22}, 130, 140, 52}, 140, {STONE[1], STONE[2], STONE[3]}, {SNOW[1], SNOW[3], SNOW[4]});
+
+    // The sea of clouds below the ledge.
+    canvas.rect(0, 124, WIDE, 20, SNOW[3]);
+    for (const int x : {30, 130, 224, 330, 440})
+        cloud(canvas, cumulus("sea" + std::to_string(x), x, 136, 150, 24 + x % 12), 136, WHITE);
+
+    const std::vector<int> lip =
+        skyline({{0, 122}, {60, 130}, {120, 133}, {180, 136}, {250, 134}, {330, 137}, {400, 131}, {478, 124}}, WIDE);
+    below_line(canvas, lip, HIGH, WOOD[1]);
+    Canvas ledge(WIDE, HIGH);
+    ground(ledge, {HORIZON, 120, 83, 0, {WOOD[1], WOOD[2], WOOD[2], WOOD[2], WOOD[3], WOOD[3]}});
+    for (int x = 0; x < WIDE; ++x) {
+        canvas.draw(ledge.part(x, lip[x], 1, HIGH - lip[x]), x, lip[x]);
+        canvas.rect(x, lip[x], 1, 1, WOOD[4]);
+    }
+    slabs(canvas, HORIZON, 21, {WOOD[0], WOOD[1], WOOD[2], WOOD[3], WOOD[4]});
+    old_snow(canvas);
+    // Hardy grass and the white stars of the mountains.
+    scatter(canvas, "alpine", HORIZON, 70, {WOOD[1], WOOD[2], WOOD[3], SAND[2]}, {GOLD[3], SNOW[3], SNOW[4]});
+    for (const Point at : {Point{170, 138}, Point{290, 139}, Point{352, 139}, Point{116, 137}})
+        boulder(canvas, at, 16 + at.x % 9, 8 + at.x % 4, CLIFF);
+
+    pine(canvas, {404, 146}, 66, NEEDLES, WHITE);
+    pine(canvas, {452, 150}, 104, NEEDLES, WHITE);
+    pine(canvas, {428, 160}, 88, NEEDLES, WHITE);
+    stones(canvas, "scree", HORIZON, 26, PEBBLE);
+    boulder(canvas, {64, 172}, 62, 112, CLIFF);
+    boulder(canvas, {26, 180}, 76, 150, CLIFF);
+    boulder(canvas, {90, 184}, 50, 50, CLIFF);
+    boulder(canvas, {52, 192}, 54, 34, CLIFF);
+    boulder(canvas, {440, 186}, 66, 38, CLIFF);
+    boulder(canvas, {402, 190}, 30, 18, CLIFF);
+    flags(canvas, {100, 84}, {392, 78});
+    return canvas;
+}
+
+}  // namespace scenes

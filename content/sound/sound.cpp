@@ -1,0 +1,98 @@
+#include "sound.h"
+
+#include <cmath>
+#include <functional>
+#include <future>
+#include <stdexcept>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "band.h"
+#include "jingles.h"
+#include "noises.h"
+#include "proof.h"
+#include "tunes.h"
+
+namespace sound {
+namespace {
+
+constexpr double MUSIC_LOUDNESS = -21;  // decibels; the loud effects lie about six above it
+
+constexpr Room HALL{1.3, 1.0, 4200}, NIGHT{2.0, 1.4, 3600}, CAVERN{3.0, 2.0, 2600};
+
+struct Music {
+    const char* notes;
+    Room room;
+    std::vector<std::string_view> files;
+};
+
+// Says in which tune a mistake was found.
+Score open_score(std::string_view file, const char* notes) {
+    try {
+        Score score = read_score(notes);
+        proofread(score);
+        return score;
+    } catch (const std::exception& error) {
+        throw std::runtime_error(std::string(file) + ": " + error.what());
+    }
+}
+
+void write_music(const output::Place& folder) {
+    const std::vector<Music> all{
+        {LOGIN, NIGHT, {"login_bgm"}},
+        {TOWN, HALL, {"map_wendlemoor_bgm"}},
+        {WORLD, HALL, {"world_bgm"}},
+        {BATTLE, HALL, {"battle_bgm"}},
+        {FOREST, NIGHT, {"map_forest_bgm"}},
+        {CAVE, CAVERN, {"map_cave1_bgm", "map_caveroute1_bgm", "map_caveroute2_bgm"}},
+        {VOLCANO, NIGHT, {"map_caveroute3_bgm"}},
+    };
+    const auto write = [&](const Music& music) {
+        Wave wave = perform_loop(open_score(music.files.front(), music.notes), music.room);
+        set_loudness(wave, MUSIC_LOUDNESS);
+        const std::string bytes = ogg(wave);
+        for (const std::string_view file : music.files) (folder / (std::string(file) + ".ogg")).write(bytes);
+    };
+    std::vector<std::future<void>> at_work;  // a tune takes seconds, so they are played side by side
+    for (const Music& music : all) at_work.push_back(std::async(std::launch::async, write, std::cref(music)));
+    for (auto& tune : at_work) tune.get();
+}
+
+// Cuts what can no longer be heard off the end.
+void trim(Wave& wave) {
+    std::size_t end = wave.size();
+    while (end > 0 && std::abs(wave.left[end - 1]) + std::abs(wave.right[end - 1]) < 0.002f) --end;
+    wave.resize(end);
+    fade_out(wave, 0.02);
+}
+
+void write_short_sounds(const output::Place& folder) {
+    const auto write = [&](const std::string& file, Wave wave, double decibels) {
+        set_loudness(wave, decibels);
+        trim(wave);
+        (folder / (file + ".ogg")).write(ogg(wave));
+    };
+    for (const Jingle& jingle : JINGLES)
+        write(jingle.file, perform(open_score(jingle.file, jingle.notes), jingle.room), jingle.loudness);
+    write("attack", blow(), -15);
+    write("door_open", door_opens(), -20);
+    write("door_close", door_closes(), -19);
+    write("thunder1", thunder(0), -16);
+    write("thunder2", thunder(1), -18);
+    write("thunder3", thunder(2), -20);
+
+    Wave shower = rain();
+    set_loudness(shower, -30);
+    (folder / "rain.ogg").write(ogg(shower));
+}
+
+}  // namespace
+
+void write_all(const output::Place& data) {
+    const output::Place folder = data / "sounds";
+    write_short_sounds(folder);
+    write_music(folder);
+}
+
+}  // namespace sound

@@ -1,0 +1,183 @@
+#include "tables/monsters.h"
+
+#include "output/json.h"
+#include "output/place.h"
+
+namespace tables {
+
+using namespace output;
+
+// Every mage is glad of a monster that is all armour, every warrior of one that is all magic: DEF slows weapons down,
+// MDEF spells. Neither helps against the spells of monsters.
+const std::vector<Monster>& monsters() {
+    static const std::vector<Monster> ALL{
+        // the meadows
+        {.name = "Slime", .level = 1, .hp = 20, .stats = {.STR = 0, .DEF = 1, .MDEF = 1, .SPD = 3, .LCK = 2},
+         .exp = 7, .gold = 9,
+         .loot = {{"Wax", 40}, {"Potion", 10}}},
+        {.name = "Rabbit", .level = 1, .hp = 20, .stats = {.STR = 0, .DEF = 0, .MDEF = 0, .SPD = 9, .LCK = 15},
+         .exp = 6, .gold = 7,
+         .loot = {{"Bunny Fur", 50}, {"Rabbit Ears", 15}, {"Rabbit Eye", 10}, {"Lucky Rabbits Foot", 5}}},
+        {.name = "Snake", .level = 2, .hp = 34, .mp = 12, .stats = {.STR = 2, .DEF = 1, .MDEF = 1, .SPD = 6},
+         .exp = 12, .gold = 13,
+         .spells = {{"Venom Spit"}},
+         .loot = {{"Scale", 40}, {"Antidote", 10}}},
+        {.name = "Hawk", .level = 2, .hp = 30, .mp = 8, .stats = {.STR = 3, .DEF = 1, .MDEF = 2, .SPD = 10},
+         .exp = 12, .gold = 13,
+         .skills = {"Wing Attack"},
+         .loot = {{"Twine", 30}, {"Beast Claw", 20}}},
+        // the woods behind them
+        {.name = "Wolf", .level = 3, .hp = 44, .mp = 8, .stats = {.STR = 4, .DEF = 3, .MDEF = 2, .SPD = 8},
+         .exp = 19, .gold = 18,
+         .skills = {"Bite"},
+         .loot = {{"Leather", 50}, {"Sinew", 30}, {"Fur", 30}}},
+        {.name = "Goblin", .level = 4, .hp = 46, .mp = 8, .stats = {.STR = 5, .DEF = 5, .MDEF = 2, .SPD = 5},
+         .exp = 26, .gold = 28,
+         .skills = {"Bash"},
+         .loot = {{"Shiny Pebble", 40}, {"Leather", 30}, {"Cooking Pot", 8}}},
+        // Serpents Cave
+        {.name = "Bat", .level = 6, .tier = 1, .hp = 58, .mp = 16,
+         .stats = {.STR = 8, .DEF = 3, .MDEF = 5, .SPD = 11},
+         .exp = 40, .gold = 32,
+         .spells = {{"Life Drain"}},
+         .loot = {{"Bone Shard", 40}, {"Cure Blind", 10}}},
+        {.name = "Spider", .level = 8, .tier = 1, .hp = 80, .mp = 8,
+         .stats = {.STR = 10, .DEF = 7, .MDEF = 4, .SPD = 7},
+         .exp = 56, .gold = 40,
+         .skills = {"Bite"},
+         .loot = {{"Thread", 50}, {"Silk Scrap", 10}}},
+        {.name = "Poison Spider", .level = 9, .tier = 1, .hp = 92, .mp = 16,
+         .stats = {.STR = 11, .DEF = 7, .MDEF = 6, .SPD = 7},
+         .exp = 66, .gold = 46, .blue_barriers = 1,
+         .spells = {{"Poison"}}, .skills = {"Bite"},
+         .loot = {{"Thread", 40}, {"Antidote", 20}}},
+        // the way under the mountain
+        {.name = "Squir", .level = 11, .tier = 1, .hp = 45,
+         .stats = {.STR = 7, .DEF = 6, .MDEF = 6, .SPD = 18, .LCK = 10},
+         .exp = 36, .gold = 24,
+         .loot = {{"Fur", 40}, {"Horn Fragment", 20}}},
+        {.name = "Imp", .level = 14, .tier = 2, .hp = 140, .mp = 40,
+         .stats = {.STR = 18, .DEF = 8, .MDEF = 12, .SPD = 12, .INT = 14},
+         .exp = 118, .gold = 76, .blue_barriers = 1,
+         .spells = {{"Fireball", 8, 14}},
+         .loot = {{"Enchanted Dust", 30}, {"Coal", 30}, {"Ember Lantern", 3}}},
+        {.name = "Dark Imp", .level = 16, .tier = 2, .hp = 165, .mp = 50,
+         .stats = {.STR = 21, .DEF = 9, .MDEF = 14, .SPD = 13, .INT = 18},
+         .exp = 140, .gold = 90, .blue_barriers = 2,
+         .spells = {{"Fireball", 8, 14}, {"Blind"}},
+         .loot = {{"Enchanted Dust", 40}, {"Scholar Grimoire", 4}}},
+        {.name = "Scorpion", .level = 16, .tier = 2, .hp = 185, .mp = 18,
+         .stats = {.STR = 20, .DEF = 20, .MDEF = 4, .SPD = 8},
+         .exp = 146, .gold = 90, .red_barriers = 2,
+         .spells = {{"Venom Spit"}}, .skills = {"Tail Swipe"},
+         .loot = {{"Scale", 40}, {"Horn Fragment", 30}, {"Antidote", 15}}},
+        // Firefly Forest
+        {.name = "Orc", .level = 12, .tier = 2, .hp = 150, .mp = 12,
+         .stats = {.STR = 18, .DEF = 13, .MDEF = 6, .SPD = 6},
+         .exp = 98, .gold = 68, .red_barriers = 1,
+         .skills = {"Bash", "Power Strike"},
+         .loot = {{"Thick Hide", 40}, {"Tanned Leather", 20}, {"Steel Gauntlets", 3}}},
+        {.name = "Treant", .level = 18, .tier = 2, .hp = 270, .mp = 12,
+         .stats = {.STR = 25, .DEF = 20, .MDEF = 10, .SPD = 3},
+         .exp = 176, .gold = 104, .red_barriers = 2,
+         .skills = {"Bash"},
+         .loot = {{"Resin", 60}, {"Hardwood Plank", 30}}},
+        {.name = "Fae", .level = 18, .tier = 2, .hp = 190, .mp = 60,
+         .stats = {.STR = 21, .DEF = 8, .MDEF = 18, .SPD = 16, .INT = 20, .LCK = 10},
+         .exp = 166, .gold = 112, .blue_barriers = 2,
+         .spells = {{"Sleep"}, {"Heal"}},
+         .loot = {{"Enchanted Dust", 50}, {"Will-o-Wisp Lamp", 4}}},
+        // the mountain
+        {.name = "Troll", .level = 20, .tier = 2, .hp = 320, .mp = 16,
+         .stats = {.STR = 28, .DEF = 18, .MDEF = 8, .SPD = 5},
+         .exp = 206, .gold = 130, .red_barriers = 2,
+         .skills = {"Bash", "Enrage"},
+         .loot = {{"Thick Hide", 60}, {"Resin", 15}}},
+
+        // The four who wait. The King drops what heroes of his level can just wear; the Hound and the Flame each have
+        // half of every class's set; the Dragon has what nobody else has.
+        {.name = "Skeleton King", .level = 10, .tier = BOSS, .hp = 550, .mp = 60,
+         .stats = {.STR = 17, .DEF = 12, .MDEF = 8, .SPD = 8, .INT = 10},
+         .exp = 420, .gold = 300, .red_barriers = 2, .blue_barriers = 2,
+         .spells = {{"Frostbite"}}, .skills = {"Bash"},
+         .loot = {{"Steel Broadsword"}, {"Rune Staff"}, {"Blessing Mace"}, {"Fine Dagger"}, {"Rhand Archer Bow"},
+                  {"Knight Helm"}, {"Sage Circlet"}, {"Oracle Veil"}, {"Nightshade Hood"}, {"Scout Boots"}}},
+        {.name = "Cerberus", .level = 14, .tier = BOSS, .hp = 1000, .mp = 90,
+         .stats = {.STR = 23, .DEF = 14, .MDEF = 10, .SPD = 11, .INT = 12},
+         .exp = 760, .gold = 500, .red_barriers = 3, .blue_barriers = 1,
+         .spells = {{"Fire Breath"}}, .skills = {"Bite", "Howl"},
+         .loot = {{"Vanguard Gauntlets"}, {"Vanguard Sabatons"}, {"Arcanist Mitts"}, {"Arcanist Sandals"},
+                  {"Sanctified Wraps"}, {"Sanctified Sandals"}, {"Shadowstalker Grips"}, {"Shadowstalker Treads"},
+                  {"Scout Gloves"}, {"Scout Quiver"}}},
+        {.name = "Giant Flame", .level = 18, .tier = BOSS, .hp = 1600, .mp = 180,
+         .stats = {.STR = 28, .DEF = 10, .MDEF = 24, .SPD = 10, .INT = 24},
+         .exp = 1200, .gold = 700, .red_barriers = 1, .blue_barriers = 4,
+         .spells = {{"Cinder Storm", 12, 24}},
+         .loot = {{"Vanguard Helm"}, {"Vanguard Cuirass"}, {"Arcanist Hat"}, {"Arcanist Robes"},
+                  {"Sanctified Visor"}, {"Sanctified Vestments"}, {"Shadowstalker Hood"}, {"Shadowstalker Jerkin"},
+                  {"Scout Hat"}, {"Scout Poncho"}}},
+        {.name = "Dragon", .level = 22, .tier = BOSS, .hp = 2100, .mp = 220,
+         .stats = {.STR = 31, .DEF = 22, .MDEF = 18, .SPD = 12, .INT = 18},
+         .exp = 2000, .gold = 1200, .red_barriers = 4, .blue_barriers = 3,
+         .spells = {{"Sky Fire", 14, 32}}, .skills = {"Tail Swipe", "Wing Attack"},
+         .loot = {{"Sunsteel Greatsword"}, {"Aegis Bulwark"}, {"Crystal Staff"}, {"Spellbook of Echoes"},
+                  {"Consecrated Mace"}, {"Blessed Shield"}, {"Twin Fang Daggers"}, {"Scout Pants"}}},
+    };
+    return ALL;
+}
+
+namespace {
+
+std::string text_of(const Stats& stats) {
+    return object({{"STR", stats.STR}, {"DEF", stats.DEF}, {"MDEF", stats.MDEF}, {"SPD", stats.SPD},
+                   {"LCK", stats.LCK}, {"INT", stats.INT}});
+}
+
+std::string text_of(const Spell& spell) {
+    if (!spell.cost) return object({{"name", in_quotes(spell.name)}});
+    return object({{"name", in_quotes(spell.name)}, {"cost", spell.cost}, {"damage", spell.damage}});
+}
+
+std::string picture_of(const Monster& monster) {
+    return "data/monsters/" + output::small_letters(monster.name) + ".png";
+}
+
+std::string text_of(const Monster& monster, const ItemText& item_json) {
+    const auto spell = [](const Spell& one) { return text_of(one); };
+    const auto skill = [](std::string_view name) { return object({{"name", in_quotes(name)}}); };
+    const auto drop = [&](const Loot& loot) {
+        return object({{"item", item_text(item_json, loot.item, monster.name)}, {"chance", share(loot.chance)}});
+    };
+    return object({
+        {"name", in_quotes(monster.name)},
+        {"tier", monster.tier},
+        {"hp", monster.hp},
+        {"mp", monster.mp},
+        {"atk", monster.stats.STR},
+        {"speed", monster.stats.SPD},
+        {"stats", text_of(monster.stats)},
+        {"exp", monster.exp},
+        {"gold", monster.gold},
+        {"physical_barrier_max", monster.red_barriers},
+        {"magic_barrier_max", monster.blue_barriers},
+        {"weaknesses", "[]"},
+        {"magic", listed(monster.spells, spell)},
+        {"skills", listed(monster.skills, skill)},
+        {"ai_tags", monster.tier == BOSS ? "[\"boss\"]" : "[]"},
+        {"drops", listed(monster.loot, drop)},
+        {"sprite_path", output::in_quotes(picture_of(monster))},
+        {"battle_sprite_index", 8},  // the sheet's first cell that looks to the right
+        {"battle_frame_w", 64},
+        {"battle_frame_h", 64},
+    });
+}
+
+}  // namespace
+
+std::string monsters_json(const ItemText& item_json) {
+    return '{' + joined(monsters(), ",\n", [&](const Monster& monster) {
+        return in_quotes(monster.name) + ':' + text_of(monster, item_json);
+    }) + "}\n";
+}
+
+}  // namespace tables

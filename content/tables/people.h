@@ -1,0 +1,53 @@
+// The people of the world: where they are, what they do and what they say. people/ paints them.
+//
+// Somebody new is a new entry in townsfolk.cpp, shops.cpp or wanderers.cpp. Each of them wants something, and each lets
+// slip one thing that is true of the game: whoever changes the game should ask them whether it still is.
+#pragma once
+
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "tables/items.h"
+
+namespace tables {
+
+enum class Job {
+    NONE,     // stays where he is, day and night
+    STROLLS,  // wanders about by day; at night he is at home, on his own tile: an open doorway with a free tile below
+    INNKEEPER,
+    QUEST_GIVER,
+    BARBER,
+    COSTUMER,  // skins and familiars
+    POTION_SELLER,
+    WEAPON_SELLER,
+    ARMOR_SELLER,
+    BLACKSMITH,  // players smith only near one
+    ARTISAN,     // players craft only near one
+};
+
+struct Person {
+    std::string_view name;   // nobody else has it
+    std::string_view sheet;  // the picture in data/npcs
+    int x, y;
+    Job job;
+    // One is said each time, then they begin anew. Up to three rows of the speech box; short ones are read.
+    // People with a trade open their shop instead.
+    std::vector<std::string_view> lines;
+    std::vector<std::string_view> wares = {};  // items of the game's catalogue
+};
+
+struct Folk {
+    std::string_view map;
+    std::vector<Person> people;
+};
+
+std::vector<Folk> townsfolk();  // out of doors in Wendlemoor
+std::vector<Folk> shops();      // behind its counters, and in front of them
+std::vector<Folk> wanderers();  // on the roads, in the forest and below the ground
+
+std::vector<Folk> everybody();
+
+std::string people_json(const ItemText& item_json);
+
+}  // namespace tables

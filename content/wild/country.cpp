@@ -1,0 +1,346 @@
+#include "wild/country.h"
+
+#include <algorithm>
+#include <array>
+#include <cstdlib>
+#include <string>
+
+#include "maps/reach.h"
+#include "town/edges.h"
+#include "town/town.h"
+#include "wild/links.h"
+
+namespace wild {
+
+using maps::Layer;
+
+namespace {
+
+constexpr std::string_view SHEET = "wild.png", WINTER_SHEET = "wild_winter.png";
+constexpr std::string_view TOWN_SHEET = "tileset.png", TOWN_WINTER_SHEET = "tileset_winter.png";
+constexpr int SAIL_TIME = 350;  // a mill turns at its ease
+constexpr std::array UNDER{Layer::OBJECT1, Layer::OBJECT2, Layer::OBJECT3, Layer::OBJECT4};
+constexpr std::array OVER{Layer::OBJECT5, Layer::OBJECT6, Layer::OBJECT7, Layer::OBJECT8};
+
+// Small things stand on whatever lies to their left.
+constexpr char SAME = 0;
+
+struct Letter {
+    char here, town;
+    bool monsters = false;
+    std::variant<town::Art, Art> art = Art::COUNT;
+    int trunk = 0;  // the column that stands on the letter
+};
+constexpr std::array LETTERS{
+    Letter{'\'', '.', true},
+    Letter{'m', 'b', true},
+    Letter{'v', ':', true},
+    Letter{'*', '.'},
+    Letter{'_', '.', true},
+    Letter{'h', '^'},
+    Letter{'z', '~'},
+    Letter{'x', 'f'},
+    Letter{'A', SAME, false, Art::APPLE_TREE, 1},
+    Letter{'G', SAME, false, Art::OLD_OAK, 2},
+    Letter{'t', SAME, false, Art::TOADSTOOLS},
+    Letter{'n', SAME, false, Art::SMALL_TOADSTOOLS},
+    Letter{'g', SAME, false, Art::GLOWCAPS},
+    Letter{'d', SAME, false, Art::DARK_FERN},
+    Letter{'a', SAME, false, Art::APPLES},
+    Letter{'o', SAME, false, town::Art::ROCKS},
+    Letter{'u', SAME, false, town::Art::STUMP},
+    Letter{'e', SAME, false, town::Art::FERN},
+};
+
+const Letter* letter_of(char letter) {
+    const auto found =
+        std::find_if(LETTERS.begin(), LETTERS.end(), [&](const Letter& one) { return one.here == letter; });
+    return found == LETTERS.end() ? nullptr : &*found;
+}
+
+// The town's trees by their letters; the trunk is always the second column.
+constexpr std::array<std::pair<char, town::Art>, 7> TREES{{{'O', town::Art::OAK},
+                                                           {'L', town::Art::LINDEN},
+                                                           {'B', town::Art::BIRCH},
+                                                           {'R', town::Art::BLOSSOM},
+                                                           {'P', town::Art::PINE},
+                                                           {'Y', town::Art::TALL_PINE},
+                                                           {'D', town::Art::DEAD_TREE}}};
+
+bool is_tree(char letter) {
+    return std::any_of(TREES.begin(), TREES.end(), [&](const auto& tree) { return tree.first == letter; }) ||
+           letter == 'A' || letter == 'G';
+}
+
+std::vector<std::string> translated(const Plan& plan) {
+    std::vector<std::string> result(plan.begin(), plan.end());
+    for (std::string& row : result) {
+        char left = '.';
+        for (char& letter : row) {
+            if (const Letter* own = letter_of(letter)) letter = own->town == SAME ? left : own->town;
+            if (!is_tree(letter)) left = letter;
+        }
+    }
+    return result;
+}
+
+bool painted(const paint::Canvas& sheet, int cell, int frames = 1) {
+    const int columns = sheet.width() / town::CELL;
+    const paint::Canvas picture =
+        sheet.part(cell % columns * town::CELL, cell / columns * town::CELL, town::CELL * frames, town::CELL);
+    return std::any_of(picture.pixels().begin(), picture.pixels().end(),
+                       [](paint::Colour pixel) { return pixel.a != 0; });
+}
+
+}  // namespace
+
+Country::Country(std::string_view id, const Plan& plan, Season season, Exchange exchange)
+    : id_(id),
+      plan_(plan),
+      season_(season),
+      exchange_(std::move(exchange)),
+      in_town_letters_(translated(plan)),
+      site_({in_town_letters_.begin(), in_town_letters_.end()}, season),
+      town_sheet_(town::tileset(season)) {
+    for (int y = 0; y < static_cast<int>(plan.size()); ++y)
+        for (int x = 0; x < static_cast<int>(plan[y].size()); ++x) {
+            const auto tree =
+                std::find_if(TREES.begin(), TREES.end(), [&](auto& entry) { return entry.first == plan[y][x]; });
+            if (tree != TREES.end()) of_town_.push_back({tree->second, x - 1, y});
+            const Letter* own = letter_of(plan[y][x]);
+            if (!own) continue;
+            if (own->monsters) site_.document().encounter(x, y);
+            if (own->art != std::variant<town::Art, Art>(Art::COUNT)) place({own->art, x - own->trunk, y});
+        }
+}
+
+char Country::letter(int x, int y) const {
+    const int height = static_cast<int>(plan_.size()), width = static_cast<int>(plan_[0].size());
+    return plan_[std::clamp(y, 0, height - 1)][std::clamp(x, 0, width - 1)];
+}
+
+void Country::place(const Thing& thing) {
+    const auto* of_town = std::get_if<town::Art>(&thing.art);
+    if (of_town) site_.place(*of_town, thing.x, thing.y);
+    (of_town ? of_town_ : pieces_).push_back(thing);
+}
+
+void Country::sources(const Source& source, const std::vector<Point>& places) {
+    for (const Point& place : places)
+        site_.node(place.x, place.y,
+                   {.skill = source.skill,
+                    .product = source.product,
+                    .difficulty = source.difficulty,
+                    .xp = source.xp,
+                    .min_level = source.level,
+                    .icon = season_ == Season::WINTER ? source.winter_icon : source.icon,
+                    .ready = {}},
+                   source.picture);
+}
+
+void Country::campfire(int x, int y) {
+    site_.campfire(x, y);
+    site_.node(x, y, {.skill = "Cooking", .product = "", .ready = {}}, town::Art::CAMPFIRE);
+}
+
+void Country::fireflies(const std::vector<Point>& places) {
+    for (const Point& place : places) site_.light(place.x, place.y, {2, 70, 190, 255, 110});
+}
+
+// Nobody climbs over the edge of high ground; steps and caves are the ways up.
+void Country::raise_rims() {
+    const auto low = [&](int x, int y) {
+        return !is_tree(letter(x, y)) && std::string_view("^hcCVzrl~").find(soil(x, y)) == std::string_view::npos;
+    };
+    for (int y = 0; y < site_.document().height(); ++y)
+        for (int x = 0; x < site_.document().width(); ++x)
+            if ((letter(x, y) == '^' || letter(x, y) == 'h') && (low(x, y - 1) || low(x - 1, y) || low(x + 1, y)))
+                site_.document().block(x, y);
+}
+
+// Trees that stand in a thicket belong to it.
+bool Country::thicket_at(int x, int y) const {
+    const char here = letter(x, y);
+    return here == 'x' || (is_tree(here) && (letter(x - 1, y) == 'x' || letter(x + 1, y) == 'x'));
+}
+
+void Country::lay_thickets() {
+    maps::Document& map = site_.document();
+    for (int y = 0; y < map.height(); ++y)
+        for (int x = 0; x < map.width(); ++x) {
+            if (!thicket_at(x, y)) continue;
+            const unsigned sides = thicket_at(x, y - 1) * town::NORTH + thicket_at(x + 1, y) * town::EAST +
+                                   thicket_at(x, y + 1) * town::SOUTH + thicket_at(x - 1, y) * town::WEST;
+            raise_cell(Art::THICKET, static_cast<int>(sides), (x + y) % 2, x, y, y);
+
+            // Turf grows into the leaves at their edge.
+            bool snow = season_ == Season::WINTER;
+            const auto open = [&](int right, int down) {
+                snow |= snow_at(x + right, y + down);
+                return !thicket_at(x + right, y + down) &&
+                       std::string_view("fF:v").find(soil(x + right, y + down)) == std::string_view::npos;
+            };
+            const town::Neighbours turf{
+                open(0, -1) * town::NORTH + open(1, 0) * town::EAST + open(0, 1) * town::SOUTH + open(-1, 0) * town::WEST,
+                open(1, -1) * town::NORTH_EAST + open(1, 1) * town::SOUTH_EAST + open(-1, 1) * town::SOUTH_WEST +
+                    open(-1, -1) * town::NORTH_WEST};
+            if (const int edge = town::edge_number(turf); edge >= 0)
+                stack(UNDER, x, y, {snow ? TOWN_WINTER_SHEET : TOWN_SHEET, town::stamp(town::Art::GRASS_FRINGE).at(edge)}, 0);
+        }
+}
+
+void Country::exchange_pictures() {
+    maps::Document& map = site_.document();
+    for (int layer = 0; layer <= static_cast<int>(Layer::OBJECT8); ++layer)
+        for (int y = 0; y < map.height(); ++y)
+            for (int x = 0; x < map.width(); ++x) {
+                const maps::Tile tile = map.tile(static_cast<Layer>(layer), x, y);
+                if (tile.tileset.empty()) continue;
+                for (const auto& [from, to] : exchange_) {
+                    const town::Stamp old = town::stamp(from);
+                    const int column = tile.index % town::SHEET_COLUMNS - old.first % town::SHEET_COLUMNS,
+                              row = tile.index / town::SHEET_COLUMNS - old.first / town::SHEET_COLUMNS;
+                    if (column < 0 || row < 0 || column >= old.columns || row >= old.rows) continue;
+                    // A rock face has left ends, middles and right ends, and as many of each as it takes to repeat.
+                    const int repeat = piece(to).columns / 3, part = column == 0                 ? 0
+                                                                     : column == old.columns - 1 ? 2
+                                                                                                 : 1;
+                    map.put(static_cast<Layer>(layer), x, y,
+                            own(repeat ? cell(to, part * repeat + x % repeat, row) : cell(to)));
+                    break;
+                }
+            }
+}
+
+// What a small thing stands on lies to its left.
+char Country::soil(int x, int y) const {
+    const Letter* own = letter_of(letter(x, y));
+    while (own && own->town == SAME && x > 0) own = letter_of(letter(--x, y));
+    return letter(x, y);
+}
+
+bool Country::snow_at(int x, int y) const {
+    const auto snow = [&](int column) {
+        return std::string_view("*_hz").find(soil(column, y)) != std::string_view::npos;
+    };
+    return snow(x) || (is_tree(letter(x, y)) && (snow(x - 1) || snow(x + 1)));
+}
+
+// In summer the winter sheet's pictures are taken where snow lies all year, and for what stands at its edge.
+void Country::lay_snow() {
+    if (season_ == Season::WINTER) return;
+    maps::Document& map = site_.document();
+    const auto freeze = [&](Layer layer, int x, int y) {
+        maps::Tile tile = map.tile(layer, x, y);
+        if (tile.tileset != TOWN_SHEET) return;
+        tile.tileset = TOWN_WINTER_SHEET;
+        map.put(layer, x, y, tile);
+    };
+    for (int y = 0; y < map.height(); ++y)
+        for (int x = 0; x < map.width(); ++x) {
+            const auto snow = [&](int dx, int dy) { return snow_at(x + dx, y + dy); };
+            if (snow(0, 0)) freeze(Layer::GROUND, x, y);
+            bool beside = false;
+            for (int i = 0; i < 9; ++i) beside |= snow(i % 3 - 1, i / 3 - 1);
+            if (beside)
+                for (const Layer layer : UNDER) freeze(layer, x, y);
+            // Crowns are white when the ground below them is.
+            for (int down = 0; down < 5; ++down)
+                if (snow_at(x - 1, y + down) || snow_at(x, y + down) || snow_at(x + 1, y + down))
+                    for (const Layer layer : OVER) freeze(layer, x, y);
+        }
+}
+
+// How many of the town's things stand nearer than `foot` and cover this cell.
+int Country::in_front(int x, int y, int foot) const {
+    return static_cast<int>(std::count_if(of_town_.begin(), of_town_.end(), [&](const Thing& thing) {
+        const town::Stamp stamp = town::stamp(std::get<town::Art>(thing.art));
+        const int column = x - thing.x, row = y - (thing.y - stamp.rows + 1);
+        return thing.y > foot && column >= 0 && column < stamp.columns && row >= 0 && row < stamp.rows &&
+               painted(town_sheet_, stamp.cell(column, row));
+    }));
+}
+
+maps::Tile Country::own(int cell, int frames) const {
+    return {season_ == Season::WINTER ? WINTER_SHEET : SHEET, cell, frames, SAIL_TIME};
+}
+
+void Country::raise_cell(Art art, int column, int row, int x, int y, int foot_row) {
+    maps::Document& map = site_.document();
+    if (x < 0 || y < 0 || x >= map.width() || y >= map.height()) return;
+    const Piece& what = piece(art);
+    const int low = row - what.rows + static_cast<int>(what.footprint.size());
+    const char foot = low < 0 ? ' ' : what.footprint[low][column];
+    if (foot == '#' || foot == '-' || foot == '=') map.block(x, y, foot != '=');
+    const int number = cell(art, column, row);
+    if (!painted(wild::tileset(season_), number, what.frames)) return;
+
+    if (foot == ' ') return stack(OVER, x, y, own(number, what.frames), in_front(x, y, foot_row));
+    stack(UNDER, x, y, own(number, what.frames), foot == '.' || foot == '-' ? 4 : 0);
+}
+
+// Adds a picture to a pile, below the `nearer` topmost ones.
+void Country::stack(const std::array<Layer, 4>& layers, int x, int y, const maps::Tile& picture, int nearer) {
+    maps::Document& map = site_.document();
+    std::vector<maps::Tile> pile;
+    for (const Layer layer : layers)
+        if (const maps::Tile tile = map.tile(layer, x, y); !tile.tileset.empty()) pile.push_back(tile);
+    pile.insert(pile.end() - std::min<int>(nearer, static_cast<int>(pile.size())), picture);
+    if (pile.size() > layers.size()) pile.erase(pile.begin());  // the lowest one is hidden anyway
+    for (std::size_t i = 0; i < pile.size(); ++i) map.put(layers[i], x, y, pile[i]);
+}
+
+void Country::raise(Art art, int left, int foot_row) {
+    const Piece& what = piece(art);
+    if (what.shine.light.radius)
+        site_.light(left + what.shine.column, foot_row - what.rows + 1 + what.shine.row, what.shine.light);
+    for (int row = 0; row < what.rows; ++row)
+        for (int column = 0; column < what.columns; ++column)
+            raise_cell(art, column, row, left + column, foot_row - what.rows + 1 + row, foot_row);
+}
+
+// Monsters stay where people come by, but leave newcomers a few steps of peace.
+void Country::settle_monsters() {
+    constexpr int PEACE = 6;
+    maps::Document& map = site_.document();
+    std::vector<Point> pads;
+    for (int y = 0; y < map.height(); ++y)
+        for (int x = 0; x < map.width(); ++x)
+            if (!map.cell(Layer::TELEPORT, x, y).empty()) pads.push_back({x, y});
+    const maps::Reach reach(map, pads);
+    for (int y = 0; y < map.height(); ++y)
+        for (int x = 0; x < map.width(); ++x) {
+            const bool near = std::any_of(pads.begin(), pads.end(), [&](Point pad) {
+                return (pad.x - x) * (pad.x - x) + (pad.y - y) * (pad.y - y) <= PEACE * PEACE;
+            });
+            if (near || !reach.at(x, y)) map.clear(Layer::ENCOUNTER, x, y);
+        }
+}
+
+// Faint light in the open, so that roads and people can be told apart at night.
+void Country::lay_moonlight() {
+    constexpr int APART_X = 13, APART_Y = 9;
+    const maps::Document& map = site_.document();
+    for (int y = 4, row = 0; y < map.height(); y += APART_Y, ++row)
+        for (int x = 4 + row % 2 * APART_X / 2; x < map.width(); x += APART_X)
+            if (!thicket_at(x, y) && map.cell(Layer::LIGHT, x, y).empty()) site_.moonlight(x, y);
+}
+
+maps::Document& Country::finish() {
+    lay_moonlight();
+    for (const Way& way : ways()) {
+        if (way.one.map == id_) site_.pad(way.one.x, way.one.y, link_name(way.one, way.other, way.lane));
+        if (way.other.map == id_) site_.pad(way.other.x, way.other.y, link_name(way.other, way.one, way.lane));
+    }
+    maps::Document& map = site_.finish();
+    exchange_pictures();
+    lay_snow();
+    std::stable_sort(pieces_.begin(), pieces_.end(), [](const Thing& a, const Thing& b) { return a.y < b.y; });
+    raise_rims();
+    lay_thickets();
+    for (const Thing& thing : pieces_) raise(std::get<Art>(thing.art), thing.x, thing.y);
+    settle_monsters();
+    return map;
+}
+
+}  // namespace wild

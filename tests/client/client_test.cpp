@@ -1,0 +1,136 @@
+// The whole client, from the login form into the world, against the real server.
+#include <gmock/gmock.h>
+
+#include "base/temp_folder.h"
+#include "tools/server_process.h"
+#include "tools/windowless_client.h"
+#include "world/small_town.h"
+
+namespace qm {
+namespace {
+
+constexpr const char* PASSWORD = "pumpernickel";
+
+class ClientTest : public testing::Test {
+protected:
+    ClientTest() {
+        write_below(data_.path(), "maps/wendlemoor.json",
+                    map_text("wendlemoor", std::vector<std::string>(96, std::string(64, '.'))));
+        write_below(data_.path(), "version.txt", "9999");
+        const std::map<std::string, std::string> settings{
+            {"SDL_VIDEODRIVER", "dummy"},
+            {"HOME", data_.path().string()},
+            {"QM_ASSET_DIR", data_.path().string()},
+            {"QM_SAVE_DIR", (data_ / "saves").string()},
+            {"QM_USE_OPENGL", "0"},
+            {"QM_TLS_CA", server_.certificate()},
+            {"QM_SERVER_HOST", "localhost:" + std::to_string(server_.port())},
+        };
+        for (const auto& [name, value] : settings) setenv(name.c_str(), value.c_str(), 1);
+        start();
+    }
+
+    void start() {
+        client_.reset();
+        client_.emplace(ClientSettings::from_environment());
+    }
+    NetworkClient& net() { return client_->context().net; }
+    PlayerPtr me() { return net().roster().local(); }
+
+    void press(std::initializer_list<Key> keys) {
+        for (const Key key : keys) client_->press(key);
+    }
+    bool comes_in() {
+        return client_->frames_until([&] { return net().logged_in(); });
+    }
+    bool comes_out() {
+        return client_->frames_until([&] { return !net().logged_in(); });
+    }
+    // A form that still knows nobody.
+    void register_as(const char* name) {
+        client_->type(name);
+        press({Key::tab});
+        client_->type(PASSWORD);
+        press({Key::tab, Key::space, Key::tab, Key::tab, Key::enter, Key::enter, Key::enter, Key::enter});
+        ASSERT_TRUE(comes_in());
+    }
+
+    const test::TempFolder data_;
+    ServerProcess server_;
+    std::optional<WindowlessClient> client_;
+};
+
+TEST_F(ClientTest, ANewCharacterIsWhatWasChosenAndIsRemembered) {
+    client_->type("Al");
+    press({Key::tab});
+    client_->type(PASSWORD);
+    press({Key::up, Key::up, Key::up}); // round to the buttons
+    press({Key::enter});                // a name of two letters leads nowhere
+    press({Key::escape, Key::tab});
+    client_->type("ice");
+    press({Key::tab, Key::tab, Key::space, Key::tab, Key::tab, Key::enter});
+    press({Key::right, Key::right, Key::down, Key::down, Key::enter});
+    press({Key::escape}); // no class: back to the form, and everything is still there
+    press({Key::enter, Key::enter, Key::right, Key::down, Key::enter, Key::enter});
+    ASSERT_TRUE(comes_in());
+    EXPECT_EQ(me()->name, "Alice");
+    EXPECT_EQ(me()->jobclass, "Archer");
+    EXPECT_EQ(me()->look.hair_style, "female_hair2");
+    EXPECT_EQ(me()->look.hair_color, (Rgb{102, 75, 42}));
+
+    press({Key::escape, Key::enter});
+    ASSERT_TRUE(comes_out());
+    start();
+    client_->type(PASSWORD); // the name stands there already
+    press({Key::enter});
+    ASSERT_TRUE(comes_in());
+    EXPECT_EQ(me()->name, "Alice");
+
+    for (const fs::path& folder : {data_.path(), server_.folder()}) {
+        for (const std::string& file : files_below(folder)) {
+            EXPECT_THAT(read_file(folder / file).value_or(""), testing::Not(testing::HasSubstr(PASSWORD))) << file;
+        }
+    }
+}
+
+TEST_F(ClientTest, TheFormOutlivesTheServer) {
+    register_as("Bea");
+    // The line is lost in play.
+    server_.end(SIGTERM);
+    ASSERT_TRUE(comes_out());
+    client_->type("pumper");
+    const std::size_t before = client_->frames().size();
+    press({Key::enter}); // nobody is there
+    client_->frames_until([] { return false; }, 1);
+    EXPECT_GT(client_->frames().size(), before + 20);
+    client_->type("nickle");
+    server_.start();
+    ASSERT_TRUE(client_->frames_until([&] { return net().connected(); }));
+    press({Key::enter}); // refused
+    client_->frames_until([] { return false; }, 1);
+    EXPECT_FALSE(net().logged_in());
+    press({Key::backspace, Key::backspace});
+    client_->type("el");
+    press({Key::enter});
+    EXPECT_TRUE(comes_in());
+}
+
+TEST_F(ClientTest, ManyLoginsLeaveNothingBehind) {
+    register_as("Cleo");
+    std::size_t texts = 0;
+    for (int turn = 0; turn < 6; ++turn) {
+        press({Key::escape, Key::enter});
+        ASSERT_TRUE(comes_out());
+        client_->type(PASSWORD);
+        press({Key::enter});
+        ASSERT_TRUE(comes_in());
+        for (int i = 0; i < 5; ++i) client_->frame();
+        if (turn == 1) texts = client_->context().fonts.rendered();
+    }
+    // Everything is found where it was left.
+    EXPECT_LE(client_->context().fonts.rendered(), texts + 4);
+    EXPECT_EQ(net().roster().all().size(), 1u);
+}
+
+} // namespace
+} // namespace qm

@@ -1,0 +1,30 @@
+#include "client/crash_log.h"
+
+#include <gmock/gmock.h>
+
+#include "base/temp_folder.h"
+
+namespace qm {
+namespace {
+
+TEST(CrashLog, AFailureLeavesOneBlockAndANonZeroCode) {
+    const test::TempFolder folder;
+    const fs::path log = folder / "error.log";
+    EXPECT_EQ(run_logging_crashes([] {}, log), 0);
+    EXPECT_FALSE(fs::exists(log));
+
+    const auto fail = [] {
+        try {
+            throw std::invalid_argument("no map\nat all");
+        } catch (...) {
+            std::throw_with_nested(std::runtime_error("the town can't be shown"));
+        }
+    };
+    EXPECT_EQ(run_logging_crashes(fail, log), 1);
+    EXPECT_THAT(*read_file(log), testing::ContainsRegex("^\n\\[[0-9]+\\] .*runtime_error.*: the town can't be shown\n"
+                                                        "  because of std::invalid_argument: no map.*at all\n$"));
+    EXPECT_EQ(run_logging_crashes([] { throw 7; }, folder / "missing" / "error.log"), 1);
+}
+
+} // namespace
+} // namespace qm
