@@ -30,6 +30,8 @@ struct Plan {
     int maps = 1;
 };
 
+constexpr std::size_t THREADS = 3; // of those who read
+
 enum class Phase { arriving, walking, measured, over };
 
 struct Counts {
@@ -113,7 +115,7 @@ private:
 };
 
 // One thread's share of the players.
-Counts walk(const Plan& plan, const ServerProcess& server, const TlsContext& context, int first, int step,
+Counts walk(const Plan& plan, const ServerProcess& server, const TlsContext& context, int first,
             const std::atomic<Phase>& phase, std::atomic<int>& in_game) {
     const int poll = ::epoll_create1(0);
     std::vector<std::unique_ptr<Walker>> walkers;
@@ -128,7 +130,7 @@ Counts walk(const Plan& plan, const ServerProcess& server, const TlsContext& con
             auto& walker = walkers.emplace_back(std::make_unique<Walker>(next, server, context));
             epoll_event event{EPOLLIN, {.ptr = walker.get()}};
             ::epoll_ctl(poll, EPOLL_CTL_ADD, walker->link.socket(), &event);
-            next += step;
+            next += THREADS;
         }
         if (phase == Phase::measured && seen != Phase::measured) counts = {};
         seen = phase;
@@ -177,9 +179,10 @@ double memory_kb(pid_t process) {
     return 0;
 }
 
-// The same bytes in portions of the same size, through as many connections, with nothing done but ciphering and
-// sending. Only the sender's time counts.
-double bare_cpu_seconds(const ServerProcess& server, int connections, std::uint64_t bytes, std::size_t portion) {
+// What the server's traffic costs when nothing is done but ciphering and sending: as many connections, portions of the
+// same size at the same pace, and readers that sleep between them as clients do. Only the sender's time counts.
+double bare_cores(const ServerProcess& server, int connections, std::size_t portion, double writes_per_second,
+                  double seconds) {
     const std::string key = (server.folder() / "server.key").string();
     TlsListener listener(make_server_context(server.certificate(), key));
     const TlsContext context = make_client_context(server.certificate());
@@ -189,33 +192,48 @@ double bare_cpu_seconds(const ServerProcess& server, int connections, std::uint6
         senders.push_back(listener.accept());
         guest.join();
     }
+
     std::atomic<bool> done = false;
     std::vector<std::thread> readers;
-    for (std::size_t part = 0; part < 3; ++part) {
+    for (std::size_t part = 0; part < THREADS; ++part) {
         readers.emplace_back([&, part] {
+            const int poll = ::epoll_create1(0);
+            for (std::size_t i = part; i < receivers.size(); i += THREADS) {
+                epoll_event event{EPOLLIN, {.ptr = receivers[i].get()}};
+                ::epoll_ctl(poll, EPOLL_CTL_ADD, receivers[i]->socket(), &event);
+            }
             std::vector<char> buffer(256 * 1024);
+            std::array<epoll_event, 64> events;
             while (!done) {
-                for (std::size_t i = part; i < receivers.size(); i += 3) {
-                    while (receivers[i]->read(buffer.data(), buffer.size()) > 0) {
-                    }
+                const int count = ::epoll_wait(poll, events.data(), events.size(), 10);
+                for (int i = 0; i < count; ++i) {
+                    auto* link = static_cast<TlsLink*>(events[static_cast<std::size_t>(i)].data.ptr);
+                    while (link->read(buffer.data(), buffer.size()) > 0) continue;
                 }
             }
+            ::close(poll);
         });
     }
-    const std::string text(portion, 'x');
+
     const auto cpu = [] {
         timespec time{};
         ::clock_gettime(CLOCK_THREAD_CPUTIME_ID, &time);
         return static_cast<double>(time.tv_sec) + static_cast<double>(time.tv_nsec) * 1e-9;
     };
-    const double start = cpu();
-    for (std::uint64_t sent = 0; sent < bytes;) {
-        for (std::size_t i = 0; i < senders.size() && sent < bytes; ++i, sent += portion) senders[i]->write(text);
+    const std::string text(portion, 'x');
+    const Tick start = tick_now();
+    const auto passed = [start] { return std::chrono::duration<double>(tick_now() - start).count(); };
+    const double cpu_before = cpu();
+    std::size_t writes = 0;
+    while (passed() < seconds) {
+        const auto due = static_cast<std::size_t>(passed() * writes_per_second * connections);
+        for (; writes < due; ++writes) senders[writes % senders.size()]->write(text);
+        std::this_thread::sleep_for(4ms);
     }
-    const double used = cpu() - start;
+    const double cores = (cpu() - cpu_before) / passed();
     done = true;
     for (std::thread& reader : readers) reader.join();
-    return used;
+    return cores;
 }
 
 // Accounts and characters as an earlier server would have left them, so that everybody stands on his map at once.
@@ -238,21 +256,19 @@ int measure(const Plan& plan) {
     const double memory_before = memory_kb(server.process());
 
     const TlsContext context = make_client_context(server.certificate());
-    constexpr int THREADS = 3;
     std::atomic<Phase> phase = Phase::arriving;
     std::atomic<int> in_game = 0;
     std::vector<std::thread> threads;
     std::vector<Counts> parts(THREADS);
-    for (int i = 0; i < THREADS; ++i) {
-        threads.emplace_back(
-            [&, i] { parts[static_cast<std::size_t>(i)] = walk(plan, server, context, i, THREADS, phase, in_game); });
+    for (std::size_t i = 0; i < THREADS; ++i) {
+        threads.emplace_back([&, i] { parts[i] = walk(plan, server, context, static_cast<int>(i), phase, in_game); });
     }
     const Tick deadline = tick_now() + 120s;
     while (in_game < plan.players && tick_now() < deadline) std::this_thread::sleep_for(20ms);
     if (in_game < plan.players) std::cerr << "only " << in_game << " players came into the game\n";
 
     phase = Phase::walking;
-    std::this_thread::sleep_for(2s);
+    std::this_thread::sleep_for(5s); // until the greetings of so many are read
     phase = Phase::measured;
     const double cpu_before = cpu_seconds(server.process());
     const Tick start = tick_now();
@@ -262,9 +278,9 @@ int measure(const Plan& plan) {
     const double memory = memory_kb(server.process()) - memory_before;
     phase = Phase::over;
     Counts all;
-    for (int i = 0; i < THREADS; ++i) {
-        threads[static_cast<std::size_t>(i)].join();
-        all.add(parts[static_cast<std::size_t>(i)]);
+    for (std::size_t i = 0; i < THREADS; ++i) {
+        threads[i].join();
+        all.add(parts[i]);
     }
     server.end(SIGKILL);
 
@@ -272,7 +288,7 @@ int measure(const Plan& plan) {
     const double writes_per_second = std::min(50.0, static_cast<double>(all.moves) / time / plan.players);
     const auto portion =
         static_cast<std::size_t>(static_cast<double>(all.bytes) / time / plan.players / writes_per_second);
-    const double bare = bare_cpu_seconds(server, plan.players, all.bytes, std::max<std::size_t>(portion, 1));
+    const double bare = bare_cores(server, plan.players, std::max<std::size_t>(portion, 1), writes_per_second, 5);
     std::sort(all.echo_ms.begin(), all.echo_ms.end());
     const auto echo = [&](double part) {
         return all.echo_ms.empty()
@@ -286,8 +302,8 @@ int measure(const Plan& plan) {
                static_cast<double>(all.bytes) / time / 1e6);
     fmt::print("server                {:.2f} cores, {:.2f} us a delivered step\n", cpu / time,
                cpu / static_cast<double>(all.moves) * 1e6);
-    fmt::print("bare TLS              {:.2f} cores for the same bytes in portions of {}\n", bare / time, portion);
-    fmt::print("ratio                 {:.2f}\n", cpu / bare);
+    fmt::print("bare TLS              {:.2f} cores for the same bytes in portions of {}\n", bare, portion);
+    fmt::print("ratio                 {:.2f}\n", cpu / time / bare);
     fmt::print("memory                {:.0f} KB a player\n", memory / plan.players);
     fmt::print("echo                  {:.1f} ms median, {:.1f} ms 99 %, {:.1f} ms worst\n", echo(0.5), echo(0.99),
                echo(1));

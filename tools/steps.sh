@@ -90,3 +90,9 @@ make_certificate() {
 
 # Whether something listens on this machine: answers PORT
 answers() { (exec 3<>"/dev/tcp/127.0.0.1/$1") 2>/dev/null; }
+
+# Accounts and characters live in run/server, unless the settings say otherwise.
+choose_player_folder() {
+    grep -qs '^ *\(export \)\?QM_DATA_DIR=.' server.env || export QM_DATA_DIR=${QM_DATA_DIR:-run/server}
+    [ -z "${QM_DATA_DIR:-}" ] || mkdir -p "$QM_DATA_DIR"
+}

@@ -49,8 +49,7 @@ void take_answer(const Incoming& in, const PlayerPtr& player, const WalkedStep& 
     const std::int64_t seq = int_or(in.packet, "client_seq", 0);
     const SentSteps::Verdict verdict = in.picture.steps.answer(seq, step.to, stands, in.now);
     if (verdict.took) in.latency.add_sample(static_cast<double>(verdict.took->count()));
-    if (in.picture.arriving == map) in.picture.arriving.reset();
-    if (in.picture.arriving || (!map.empty() && map != MapId(player->map))) return; // from before he changed the map
+    if (in.picture.arriving() || (!map.empty() && map != MapId(player->map))) return; // from before he changed the map
     if (step.driven) {
         in.picture.steps.forget();
         in.world.walk(player, step);
@@ -77,7 +76,7 @@ bool place_local_player(const Incoming& in, const Place& place, Arrival why) {
         return false;
     }
     in.picture.steps.forget();
-    in.picture.arriving.reset();
+    in.picture.answered_arrivals = in.picture.arrivals;
     const bool travels = place.map != MapId(player->map);
     place_player(in, player, place);
     if (travels) look_around(in.picture, in.send);

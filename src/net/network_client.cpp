@@ -212,9 +212,9 @@ void NetworkClient::report_arrival() {
     const PlayerPtr player = picture_.roster.local();
     if (!player) return;
     picture_.steps.forget();
-    picture_.arriving = MapId(player->map);
     send({{"type", "player_update"},
           {"player_id", player->id},
+          {"seq", ++picture_.arrivals},
           {"data", arrival_data(*player, picture_.roster.epoch(player->id))}});
     look_around(picture_, reply_);
 }

@@ -4,13 +4,9 @@
 
 #include "characters/player.h"
 #include "model/map_id.h"
+#include "model/tile.h"
 
 namespace qm {
-
-struct Tile {
-    std::int64_t x = 0, y = 0;
-    bool operator==(const Tile&) const = default;
-};
 
 struct Place {
     MapId map;

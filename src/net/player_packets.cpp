@@ -124,9 +124,11 @@ void change_map(const Incoming& in, const PlayerPtr& player, const Place& place)
     if (MapId(local->map) == place.map) return;
     log_line("[SYNC] {} follows the leader to {} ({},{})", local->name, place.map.text(), place.tile.x, place.tile.y);
     if (!place_local_player(in, place, Arrival::with_leader)) return;
-    in.picture.arriving = place.map;
     json::object data = arrival_data(*local, in.picture.roster.epoch(local->id));
-    in.send({{"type", "player_update"}, {"player_id", local->id}, {"data", std::move(data)}});
+    in.send({{"type", "player_update"},
+             {"player_id", local->id},
+             {"seq", ++in.picture.arrivals},
+             {"data", std::move(data)}});
 }
 
 // The default style says only that the sender knows no better, and takes nobody's chosen one away.
@@ -139,8 +141,10 @@ void keep_chosen_hair(const Player& player, json::object& data) {
 // Where an update has the local player. It is older than his steps that it doesn't know of.
 void take_own_place(const Incoming& in, const PlayerPtr& player, const json::object& data) {
     const Place place = place_in(data, *player);
-    if (in.picture.arriving && *in.picture.arriving != place.map) return;
-    if (in.picture.arriving && find(data, "map")) in.picture.arriving.reset();
+    if (in.picture.arriving()) {
+        if (int_or(data, "seq", 0) != in.picture.arrivals) return;
+        in.picture.answered_arrivals = in.picture.arrivals;
+    }
     if (place == place_of(*player)) return;
     if (place.map != MapId(player->map)) {
         place_local_player(in, place, Arrival::teleport);

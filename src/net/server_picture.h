@@ -18,8 +18,10 @@ struct ServerPicture {
     WorldMirror world;
     PanelData panels;
 
-    // The map to which the local player went by himself, until the server has him there too.
-    std::optional<MapId> arriving;
+    // How often the local player went to another map by himself, and the last time of which the server has said that it
+    // has him there too. In between, its news of his place are older than his arrival.
+    std::int64_t arrivals = 0, answered_arrivals = 0;
+    bool arriving() const { return answered_arrivals < arrivals; }
     // Because somebody unknown was named, and no list has come since.
     bool asked_for_players = false;
 

@@ -11,11 +11,24 @@ std::int64_t MoveState::epoch(std::string_view player) const {
     return track == tracks_.end() ? 0 : track->second.epoch;
 }
 
-std::int64_t MoveState::bump_epoch(const std::string& player) { return ++tracks_[player].epoch; }
-
 void MoveState::raise_epoch(const std::string& player, std::int64_t epoch) {
     std::int64_t& known = tracks_[player].epoch;
     known = std::max(known, epoch);
+}
+
+std::int64_t MoveState::bump_epoch(const std::string& player) {
+    Track& track = tracks_[player];
+    return track.valid_from = ++track.epoch;
+}
+
+void MoveState::make_older_void(const std::string& player) {
+    Track& track = tracks_[player];
+    track.valid_from = track.epoch;
+}
+
+bool MoveState::is_void(std::string_view player, std::int64_t epoch) const {
+    const auto track = tracks_.find(std::string(player));
+    return epoch != 0 && track != tracks_.end() && epoch < track->second.valid_from;
 }
 
 json::object MoveState::teleport_packet(const std::string& player, std::int64_t x, std::int64_t y, std::string_view map,

@@ -19,9 +19,14 @@ public:
 
     // 0 until the player has one.
     std::int64_t epoch(std::string_view player) const;
-    std::int64_t bump_epoch(const std::string& player);
-    // Never lowers it.
+    // For an epoch that he begins himself, or shares with those he walks with. Never lowers it.
     void raise_epoch(const std::string& player, std::int64_t epoch);
+    // Begins a new epoch because the server puts him somewhere: what his client said before it heard of that is void.
+    std::int64_t bump_epoch(const std::string& player);
+    // The same without a new epoch.
+    void make_older_void(const std::string& player);
+    // Whether a packet with this epoch is void. One that names none, 0, never is.
+    bool is_void(std::string_view player, std::int64_t epoch) const;
 
     // What the gates of a step compare with; starts anew at each login.
     struct Gate {
@@ -47,6 +52,7 @@ public:
 private:
     struct Track {
         std::int64_t seq = 0, epoch = 0;
+        std::int64_t valid_from = 0; // the epoch in which the server last moved him
         Gate gate;
         Step last;
     };

@@ -4,6 +4,7 @@
 
 #include "base/log.h"
 #include "base/numbers.h"
+#include "model/tile.h"
 #include "server/dispatch.h"
 #include "server/doors.h"
 #include "server/map_names.h"
@@ -11,11 +12,6 @@
 
 namespace qm {
 namespace {
-
-struct Tile {
-    std::int64_t x, y;
-    bool operator==(const Tile&) const = default;
-};
 
 Tile tile_of(const PlayerRecord& player) { return {player.x(), player.y()}; }
 
@@ -64,7 +60,7 @@ PlayerMove move_of(GameServer& server, const PlayerRecord& player, std::int64_t 
 // Brings the client back to the tile where he stands, and settles the step that it waits for.
 void refuse(const Request& request, const Wish& wish, bool server_drive = false) {
     MoveState& moves = request.server.moves;
-    if (moves.epoch(request.id()) == 0) moves.bump_epoch(request.id());
+    moves.raise_epoch(request.id(), 1);
     const PlayerMove move = move_of(request.server, request.player, moves.epoch(request.id()), server_drive);
     request.server.move_streams.answer(move, wish.seq, request.now.tick);
 }
@@ -135,7 +131,7 @@ void handle_move(const Request& request) {
     if (wish.seq > 0) highest = wish.seq;
 
     const Tile from = tile_of(player);
-    const bool outdated = wish.epoch != 0 && wish.epoch < server.moves.epoch(request.id());
+    const bool outdated = server.moves.is_void(request.id(), wish.epoch);
     if (outdated || wish.x.value_or(from.x) != from.x || wish.y.value_or(from.y) != from.y || too_soon(request)) {
         return refuse(request, wish);
     }
@@ -170,6 +166,7 @@ void handle_move(const Request& request) {
 void fetch_follower(GameServer& server, PlayerRecord& follower, const PlayerRecord& leader) {
     const std::string& name = follower.name();
     server.moves.raise_epoch(name, server.moves.epoch(leader.name()));
+    server.moves.make_older_void(name);
     const std::int64_t epoch = server.moves.epoch(name);
     follower.face(facing(leader.x() - follower.x(), leader.y() - follower.y()));
     server.players.go_to_map(follower, leader.map(), leader.x(), leader.y());

@@ -7,7 +7,7 @@
 
 namespace qm {
 
-std::int64_t step_spacing_ms(const Latency& latency, const ServerSettings& settings) {
+std::int64_t step_spacing_ms(const LineDelay& latency, const ServerSettings& settings) {
     if (settings.move_min_interval_ms <= 0) return 0;
     double scale = 1.0;
     if (latency.rtt_ms > 0) scale -= std::min(0.68, std::max(0.0, (latency.rtt_ms - 130) / 560));
@@ -16,7 +16,7 @@ std::int64_t step_spacing_ms(const Latency& latency, const ServerSettings& setti
     return std::max<std::int64_t>(5, round_even(static_cast<double>(settings.move_min_interval_ms) * scale));
 }
 
-std::int64_t rewind_window_ms(const Latency& latency) {
+std::int64_t rewind_window_ms(const LineDelay& latency) {
     if (latency.rtt_ms >= 320 || latency.jitter_ms >= 140) return 55;
     if (latency.rtt_ms >= 230 || latency.jitter_ms >= 90) return 68;
     if (latency.rtt_ms >= 170 || latency.jitter_ms >= 60) return 82;
@@ -31,7 +31,7 @@ std::int64_t move_interval_ms(std::size_t waiting_bytes, const ServerSettings& s
     return static_cast<std::int64_t>(static_cast<double>(base) * std::min(4.0, stretch));
 }
 
-void add_latency_sample(Latency& latency, double sample_ms) {
+void add_latency_sample(LineDelay& latency, double sample_ms) {
     sample_ms = std::max(1.0, sample_ms);
     if (latency.rtt_ms <= 0) {
         latency = {sample_ms, 0};

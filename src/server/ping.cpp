@@ -9,7 +9,7 @@ namespace qm {
 void handle_ping(const Request& request) {
     const std::int64_t sent_at = int_or(request.packet, "client_ts", 0);
     const std::int64_t now_ms = request.now.ms();
-    Latency& latency = request.session.latency;
+    LineDelay& latency = request.session.latency;
     if (sent_at > 0) add_latency_sample(latency, static_cast<double>(now_ms - sent_at));
     request.session.has_pinged = true;
     request.reply({{"type", "pong"},

@@ -147,9 +147,7 @@ Report read_report(const Request& request) {
 
 // From before a teleport that the client had not heard of.
 bool is_outdated(const Request& request, const Report& report) {
-    const std::int64_t epoch = request.server.moves.epoch(request.id());
-    if (report.epoch >= epoch) return false;
-    if (report.epoch != 0) return true;
+    if (report.epoch != 0) return request.server.moves.is_void(request.id(), report.epoch);
     const std::int64_t since_revive = request.now.ms() - request.player.whole("_last_revive_ms");
     return !report.progress_only && since_revive >= 0 && since_revive < REVIVE_WINDOW_MS;
 }
@@ -298,7 +296,9 @@ void arrive(const Request& request, bool follows) {
     send_door_states(server, player);
     if (follows || player.flag("in_combat")) return;
     const std::int64_t epoch = server.moves.epoch(request.id());
-    server.outbox.broadcast(server.moves.teleport_packet(request.id(), player.x(), player.y(), player.map(), epoch));
+    // Not to himself: he is there, and on a long line he has walked on by now.
+    server.outbox.broadcast(server.moves.teleport_packet(request.id(), player.x(), player.y(), player.map(), epoch),
+                            request.id());
     if (!server.settings.server_drives_followers) return;
     for (const std::string& member : server.parties.members(request.id())) {
         PlayerRecord* follower = member == request.id() ? nullptr : server.players.find(member);
@@ -338,7 +338,7 @@ void handle_player_update(const Request& request) {
     if (follows) {
         server.moves.raise_epoch(request.id(), server.moves.epoch(leader));
     } else if (travels) {
-        server.moves.bump_epoch(request.id());
+        server.moves.raise_epoch(request.id(), server.moves.epoch(request.id()) + 1);
     }
     server.outbox.broadcast(
         json::object{{"type", "player_update"}, {"player_id", request.id()}, {"data", news_of(request, report)}});

@@ -3,6 +3,7 @@
 #include <cstdlib>
 
 #include "base/log.h"
+#include "rules/skilltree_catalog.h"
 #include "server/listener.h"
 
 namespace {
@@ -23,6 +24,14 @@ int main() {
         const qm::fs::path folder = find_server_folder();
         qm::load_environment_file(folder);
         const qm::ServerSettings settings = qm::read_server_settings();
+        const auto skills = qm::load_skilltree_catalog();
+        if (skills->abilities.empty()) {
+            qm::log_line(
+                "[SKILLTREE][SERVER][WARN] There are no skill trees: skills.txt or data/skills.txt is missing.");
+        } else {
+            qm::log_line("[SKILLTREE][SERVER] catalog abilities={} source='{}'", skills->abilities.size(),
+                         skills->source_path);
+        }
         qm::Listener listener(settings, {folder, qm::find_data_root(settings, folder), "data"});
         return listener.run() ? EXIT_SUCCESS : EXIT_FAILURE;
     } catch (const std::exception& error) {

@@ -51,7 +51,7 @@ struct OutgoingQueue {
 };
 
 // What the pings of a player tell about his line; 0 when nothing is known yet.
-struct Latency {
+struct LineDelay {
     double rtt_ms = 0;
     double jitter_ms = 0;
 };
@@ -63,7 +63,7 @@ struct Session {
     std::string player; // the account's name as registered; empty before the login
     std::unique_ptr<Channel> channel;
     OutgoingQueue out;
-    Latency latency;
+    LineDelay latency;
 
     bool closing = false; // nothing is sent to it any more
     bool on_hold = false; // an answer is being worked out elsewhere; the next packet waits for it

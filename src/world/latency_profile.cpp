@@ -13,9 +13,9 @@ LatencyProfile::LatencyProfile()
 
 void LatencyProfile::update(const Latency& latency, bool forced) {
     const double trip = latency.round_trip(), jitter = latency.jitter();
-    bad_ = forced || (automatic_ && (trip >= bad_round_trip_ || jitter >= bad_jitter_));
-    const double wanted = (bad_ ? 88 : 48) + latency.one_way() * 0.45 + jitter * 1.15;
-    delay_ = Milliseconds(std::clamp(wanted, 35.0, bad_ ? 420.0 : 280.0));
+    const bool bad = forced || (automatic_ && (trip >= bad_round_trip_ || jitter >= bad_jitter_));
+    const double wanted = (bad ? 88 : 48) + latency.one_way() * 0.45 + jitter * 1.15;
+    delay_ = Milliseconds(std::clamp(wanted, 35.0, bad ? 420.0 : 280.0));
 }
 
 } // namespace qm

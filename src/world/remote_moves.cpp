@@ -77,11 +77,14 @@ void RemoteMoves::lead_to(Route& route, Tile from, const WalkedStep& step, const
     for (const Tile tile : path) route.steps.push_back({tile, step.heard});
 }
 
-bool RemoteMoves::update(Player& player, Walker& walker, Milliseconds passed, Milliseconds delay, Tick now) {
+void RemoteMoves::update(Player& player, Walker& walker, Milliseconds passed, Milliseconds delay, Tick now) {
     const Pace pace = pace_of(player);
     walker.frame_time = pace.frame;
     const auto known = routes_.find(player.id);
-    if (known == routes_.end()) return walker.update(player, passed).arrived;
+    if (known == routes_.end()) {
+        walker.update(player, passed);
+        return;
+    }
 
     Route& route = known->second;
     if (route.driven) delay = {};
@@ -101,8 +104,7 @@ bool RemoteMoves::update(Player& player, Walker& walker, Milliseconds passed, Mi
         }
         if (walker.walked() == Milliseconds(0)) walker.step_time = time_for(pace.step, now - route.under_way - delay);
     }
-    const Walker::Progress progress = walker.update(player, passed);
-    if (progress.started) {
+    if (walker.update(player, passed).started) {
         route.under_way = route.steps.front().heard;
         route.steps.pop_front();
     }
@@ -111,7 +113,6 @@ bool RemoteMoves::update(Player& player, Walker& walker, Milliseconds passed, Mi
         route.walks = false;
         if (route.steps.empty() && route.facing) player.direction = *std::exchange(route.facing, std::nullopt);
     }
-    return progress.arrived;
 }
 
 } // namespace qm

@@ -21,8 +21,8 @@ public:
     // He was placed or has left.
     void forget(std::string_view id) { routes_.erase(std::string(id)); }
 
-    // One frame. `delay` is how late a figure sets off. True when he has come to a new tile.
-    bool update(Player& player, Walker& walker, Milliseconds passed, Milliseconds delay, Tick now);
+    // One frame. `delay` is how late a figure sets off.
+    void update(Player& player, Walker& walker, Milliseconds passed, Milliseconds delay, Tick now);
     // Whether he has a step to take or is in the midst of one.
     bool is_led(std::string_view id) const {
         const auto route = routes_.find(id);

@@ -10,13 +10,13 @@ struct WalkKey {
     Direction way;
 };
 constexpr std::array<WalkKey, 8> WALK_KEYS{{{Key::up, Direction::up},
-                                       {Key('w'), Direction::up},
-                                       {Key::down, Direction::down},
-                                       {Key('s'), Direction::down},
-                                       {Key::left, Direction::left},
-                                       {Key('a'), Direction::left},
-                                       {Key::right, Direction::right},
-                                       {Key('d'), Direction::right}}};
+                                            {Key('w'), Direction::up},
+                                            {Key::down, Direction::down},
+                                            {Key('s'), Direction::down},
+                                            {Key::left, Direction::left},
+                                            {Key('a'), Direction::left},
+                                            {Key::right, Direction::right},
+                                            {Key('d'), Direction::right}}};
 constexpr float DEAD_ZONE = 0.22f;
 
 } // namespace

@@ -44,7 +44,7 @@ protected:
         return client_->frames_until([&] { return net().logged_in(); });
     }
     bool comes_out() {
-        return client_->frames_until([&] { return !net().logged_in(); });
+        return client_->frames_until([&] { return client_->shows_form(); });
     }
     // A form that still knows nobody.
     void register_as(const char* name) {

@@ -141,7 +141,7 @@ TEST(MoveStreams, ForgetWhoHasGone) {
 TEST(Pacing, FollowsTheLine) {
     const ServerSettings settings;
     struct Case {
-        Latency latency;
+        LineDelay latency;
         std::int64_t spacing, rewind;
     };
     for (const Case& c : {Case{{0, 0}, 25, 110}, Case{{130, 0}, 25, 110}, Case{{410, 0}, 12, 55},
@@ -153,7 +153,7 @@ TEST(Pacing, FollowsTheLine) {
     EXPECT_EQ(move_interval_ms(600'000, settings), 91);
     EXPECT_EQ(move_interval_ms(2'000'000, settings), 160);
 
-    Latency latency;
+    LineDelay latency;
     add_latency_sample(latency, 9'000);
     EXPECT_EQ(latency.rtt_ms, 5'000);
     EXPECT_EQ(latency.jitter_ms, 0);

@@ -26,6 +26,7 @@ public:
 
     ClientContext& context() { return context_; }
     bool goes_on() const { return loop_.goes_on(); }
+    bool shows_form() const { return !context_.net.logged_in() && context_.screens.text_field(); }
 
     struct Frame {
         double ms = 0; // without showing it

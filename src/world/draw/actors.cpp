@@ -66,7 +66,8 @@ bool is_seen(const Scene& scene, const PlayerFigure& figure) {
 
 bool is_seen(const Scene& scene, const Townsman& townsman) {
     const Place& place = townsman.place;
-    return place.map == scene.map.id() && !scene.doors.is_open(place.map, scene.map.document(), place.tile);
+    return !townsman.hidden && place.map == scene.map.id() &&
+           !scene.doors.is_open(place.map, scene.map.document(), place.tile);
 }
 
 void draw_everybody(const FrameContext& frame) {
@@ -81,7 +82,7 @@ void draw_everybody(const FrameContext& frame) {
             everybody.push_back({.ground = ground_of(frame, corner, PLAYER_LOWER), .player = &figure});
     }
     for (const Townsman& townsman : frame.scene.people.all()) {
-        if (townsman.hidden || !is_seen(frame.scene, townsman)) continue;
+        if (!is_seen(frame.scene, townsman)) continue;
         const Point corner = tile_corner(frame, townsman.place.tile, townsman.offset(tile_size));
         if (near.contains(corner)) everybody.push_back({.ground = ground_of(frame, corner, 0), .townsman = &townsman});
     }

@@ -13,7 +13,7 @@ constexpr int SCREENS_KEPT = 4;
 // The layers of one cell, lowest first.
 class Cell {
 public:
-    Cell(const MapPicture& map, TileGroup group, int x, int y) : map_(map), group_(group), x_(x), y_(y) {
+    Cell(const MapPicture& map, TileGroup group, int x, int y) : map_(map) {
         const MapDocument& document = map.document();
         const auto objects = group == TileGroup::floor ? below_layers() : above_layers();
         if (group == TileGroup::floor) {
@@ -46,8 +46,6 @@ public:
 
 private:
     const MapPicture& map_;
-    TileGroup group_;
-    int x_, y_;
     TileRef ground_;
     int shadow_ = 0;
     std::array<TileRef, 4> objects_;
@@ -113,28 +111,49 @@ void TileChunkCache::draw(Canvas& canvas, const MapPicture& map, const View& vie
         groups_.fill(Chunks(SCREENS_KEPT * pixels));
     }
     const int ts = map.document().tile_size();
-    const Rect& tiles = view.tiles();
-    for (int cy = tiles.y / TILES; cy * TILES < tiles.bottom(); ++cy) {
-        for (int cx = tiles.x / TILES; cx * TILES < tiles.right(); ++cx) {
+    const std::uint64_t baked_before = baked_;
+    Rect seen; // in chunks
+    for (int cy = view.tiles().y / TILES; cy * TILES < view.tiles().bottom(); ++cy) {
+        for (int cx = view.tiles().x / TILES; cx * TILES < view.tiles().right(); ++cx) {
             const Rect place = view.to_screen(Rect{cx * TILES * ts, cy * TILES * ts, TILES * ts, TILES * ts});
-            if (place.cut(canvas.clip()).empty()) continue;
+            if (place.cut(canvas.area()).empty()) continue;
+            seen = seen.joined({cx, cy, 1, 1});
+            const Chunk& here = chunk(map, view, group, cx, cy);
+            if (group == TileGroup::floor && !here.solid) canvas.fill(place, BLACK);
+            if (here.empty) continue;
+            canvas.draw(here.picture, view.to_screen(Rect{here.tiles.x * ts, here.tiles.y * ts, 0, 0}).at());
+            for (const Point cell : here.moving) {
+                if (!view.tiles().contains(cell)) continue;
+                Cell(map, group, cell.x, cell.y).draw(canvas, view.tile(cell.x, cell.y), now_ms);
+            }
+        }
+    }
+    if (baked_ == baked_before) bake_ahead(map, view, group, seen);
+}
 
-            Chunks& chunks = groups_[static_cast<std::size_t>(group)];
-            const Key key{map.id(), cx, cy};
-            const Chunk* chunk = chunks.find(key);
-            if (!chunk) {
-                Chunk baked = bake(map, view, group, cx, cy);
-                ++baked_;
-                const Size size = baked.picture.size();
-                chunk = &chunks.put(key, std::move(baked), static_cast<std::size_t>(size.w) * size.h + 1);
-            }
-            if (group == TileGroup::floor && !chunk->solid) canvas.fill(place, BLACK);
-            if (chunk->empty) continue;
-            canvas.draw(chunk->picture, view.to_screen(Rect{chunk->tiles.x * ts, chunk->tiles.y * ts, 0, 0}).at());
-            for (const Point cell : chunk->moving) {
-                if (tiles.contains(cell))
-                    Cell(map, group, cell.x, cell.y).draw(canvas, view.tile(cell.x, cell.y), now_ms);
-            }
+const TileChunkCache::Chunk& TileChunkCache::chunk(const MapPicture& map, const View& view, TileGroup group, int cx,
+                                                   int cy) {
+    Chunks& chunks = groups_[static_cast<std::size_t>(group)];
+    const Key key{map.id(), cx, cy};
+    if (const Chunk* known = chunks.find(key)) return *known;
+    Chunk baked = bake(map, view, group, cx, cy);
+    ++baked_;
+    const Size size = baked.picture.size();
+    return chunks.put(key, std::move(baked), static_cast<std::size_t>(size.w) * static_cast<std::size_t>(size.h) + 1);
+}
+
+// One in each frame of those around the view, so that walking never needs a whole row of them at once.
+void TileChunkCache::bake_ahead(const MapPicture& map, const View& view, TileGroup group, const Rect& seen) {
+    const Rect around = seen.inset(-1);
+    const std::int64_t side = TILES * view.tile_size();
+    // On a small screen they would only drive each other out.
+    if (around.w * around.h * side * side > std::int64_t(SCREENS_KEPT) * screen_.w * screen_.h) return;
+    const std::uint64_t baked_before = baked_;
+    for (int cy = std::max(0, around.y); cy < around.bottom() && cy * TILES < map.document().height(); ++cy) {
+        for (int cx = std::max(0, around.x); cx < around.right() && cx * TILES < map.document().width(); ++cx) {
+            if (seen.contains({cx, cy})) continue;
+            chunk(map, view, group, cx, cy);
+            if (baked_ != baked_before) return;
         }
     }
 }

@@ -16,14 +16,14 @@ namespace qm {
 // The tiles on which people walk, and those above their heads.
 enum class TileGroup { floor, roof };
 
-// The still tiles of a map, baked into squares of 16 by 16 tiles when they first come into view. A frame then draws a
+// The still tiles of a map, baked into squares of 8 by 8 tiles before they come into view. A frame then draws a
 // few pictures in place of thousands of tiles.
 //
 // Where a cell has an animated tile, the whole cell stays out of the baked picture and is drawn tile by tile in every
 // frame: all its layers keep their order, and ground, shadow and objects can still share one picture.
 class TileChunkCache {
 public:
-    static constexpr int TILES = 16; // of a side
+    static constexpr int TILES = 8; // of a side: small enough to be baked within a frame without being noticed
 
     struct Chunk {
         Image picture;             // what the tiles cover, at the size in which it is seen; none when there are none
@@ -53,6 +53,8 @@ private:
 
     using Chunks = LruCache<Key, Chunk, KeyHash>;
 
+    const Chunk& chunk(const MapPicture& map, const View& view, TileGroup group, int cx, int cy);
+    void bake_ahead(const MapPicture& map, const View& view, TileGroup group, const Rect& seen);
     Chunk bake(const MapPicture& map, const View& view, TileGroup group, int cx, int cy);
 
     std::array<Chunks, 2> groups_{Chunks(0), Chunks(0)};

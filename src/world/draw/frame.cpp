@@ -13,9 +13,10 @@ bool has_upright_below(const Scene& scene) { return has_upright_tiles(scene.map.
 bool has_upright_above(const Scene& scene) { return has_upright_tiles(scene.map.document(), above_layers()); }
 
 // Names hang from a point above the head that follows the tile and not the figure, so they don't shake while it walks.
-Point name_anchor(const FrameContext& frame, Point corner, int higher) {
-    const double zoom = frame.view.zoom();
-    return {corner.x, corner.y - frame.view.tile_size() / 2 + static_cast<int>((3 - higher) * zoom)};
+Point name_anchor(const FrameContext& frame, Point corner) {
+    constexpr int ABOVE_THE_HEAD = 7; // pixels
+    const View& view = frame.view;
+    return {corner.x, corner.y - view.tile_size() / 2 - static_cast<int>(ABOVE_THE_HEAD * view.zoom())};
 }
 
 } // namespace
@@ -91,18 +92,17 @@ void WorldFrame::draw_player_names(const FrameContext& frame) {
         const Point corner = tile_corner(frame, tile_of(*figure.player), figure.walker.offset(tile_size));
         if (!frame.canvas.area().inset(-4 * frame.view.tile_size()).contains(corner)) continue;
         draw_nameplate(frame.canvas, fonts_, nameplate_of(*figure.player, id == frame.scene.local_id),
-                       name_anchor(frame, corner, 0), frame.view.tile_size());
+                       name_anchor(frame, corner), frame.view.tile_size());
     }
 }
 
 void WorldFrame::draw_people_names(const FrameContext& frame) {
-    constexpr int HIGHER = 10;
     const int tile_size = frame.document().tile_size();
     for (const Townsman& townsman : frame.scene.people.all()) {
-        if (townsman.hidden || !is_seen(frame.scene, townsman) || !role_has_nameplate(townsman.role)) continue;
+        if (!is_seen(frame.scene, townsman) || !role_has_nameplate(townsman.role)) continue;
         const Point corner = tile_corner(frame, townsman.place.tile, townsman.offset(tile_size));
         if (!frame.canvas.area().inset(-4 * frame.view.tile_size()).contains(corner)) continue;
-        draw_nameplate(frame.canvas, fonts_, {.name = townsman.name}, name_anchor(frame, corner, HIGHER),
+        draw_nameplate(frame.canvas, fonts_, {.name = townsman.name}, name_anchor(frame, corner),
                        frame.view.tile_size());
     }
 }

@@ -2,6 +2,8 @@
 
 #include <cmath>
 
+#include "engine/software_canvas.h"
+
 namespace qm {
 namespace {
 
@@ -13,15 +15,24 @@ constexpr Rgb COLOUR{18, 22, 30};
 } // namespace
 
 void draw_ground_shadow(Canvas& canvas, const Image& figure, Point feet, Point ground, double zoom) {
+    if (!figure) return;
     const auto enlarged = [zoom](double pixels) { return static_cast<int>(std::lround(pixels * zoom)); };
-    const int below_feet = figure.height() - feet.y;
-    const Rect outline{ground.x - enlarged(feet.x * WIDTH), ground.y - enlarged(below_feet * LENGTH + UNDER_FEET),
-                       enlarged(figure.width() * WIDTH), enlarged(figure.height() * LENGTH)};
-    canvas.draw(figure, outline, {.alpha = 58, .flip_y = true, .tint = COLOUR, .silhouette = true});
+    const Size size{enlarged(figure.width() * WIDTH), enlarged(figure.height() * LENGTH)};
+    // Where the feet are in the shadow, which lies upside down.
+    const Point soles{enlarged(feet.x * WIDTH), enlarged((figure.height() - feet.y) * LENGTH + UNDER_FEET)};
 
-    const Size spot{enlarged(SPOT.w), enlarged(SPOT.h)};
-    canvas.fill_ellipse({ground.x - spot.w / 2, ground.y - enlarged(UNDER_FEET) - spot.h / 4, spot.w, spot.h},
-                        Rgba(COLOUR, 110));
+    const PictureKey key{"ground shadow",
+                         {static_cast<int>(figure.id()), static_cast<int>(figure.id() >> 32), feet.x, feet.y, size.w}};
+    const Image shadow = canvas.kept(key, [&] {
+        SoftwareCanvas layer(size);
+        layer.draw(figure, Rect{0, 0, size.w, size.h},
+                   {.alpha = 58, .flip_y = true, .tint = COLOUR, .silhouette = true});
+        const Size spot{enlarged(SPOT.w), enlarged(SPOT.h)};
+        layer.fill_ellipse({soles.x - spot.w / 2, soles.y - enlarged(UNDER_FEET) - spot.h / 4, spot.w, spot.h},
+                           Rgba(COLOUR, 110));
+        return layer.take();
+    });
+    canvas.draw(shadow, ground - soles);
 }
 
 } // namespace qm

@@ -1,0 +1,113 @@
+// What a frame of the town costs, beside things done in the same run: machines differ, ratios don't.
+//
+//     world_bench [FOLDER]     with the game's data in that folder
+#include <SDL2/SDL.h>
+#include <fmt/format.h>
+
+#include "base/log.h"
+#include "base/random.h"
+#include "engine/software_canvas.h"
+#include "world/world.h"
+
+namespace {
+
+using namespace qm;
+using namespace std::chrono_literals;
+
+constexpr Size SCREEN{1280, 768};
+
+// The best of many short runs, in microseconds: whatever else the machine does only ever adds to a run.
+template <class Work>
+double best_time(int runs, Work work) {
+    double best = 1e12;
+    for (int run = 0; run < runs; ++run) {
+        const Tick start = tick_now();
+        work();
+        best = std::min(best, std::chrono::duration<double, std::micro>(tick_now() - start).count());
+    }
+    return best;
+}
+
+void report(const char* what, double time, const char* beside, double other, double allowed) {
+    fmt::print("{:<44} {:8.0f} us   {:<30} {:8.0f} us   ratio {:.2f} (at most {})\n", what, time, beside, other,
+               time / other, allowed);
+}
+
+double full_screen_blend() {
+    SDL_Surface* above = SDL_CreateRGBSurfaceWithFormat(0, SCREEN.w, SCREEN.h, 32, SDL_PIXELFORMAT_ARGB8888);
+    SDL_Surface* screen = SDL_CreateRGBSurfaceWithFormat(0, SCREEN.w, SCREEN.h, 32, SDL_PIXELFORMAT_RGB888);
+    SDL_FillRect(above, nullptr, 0x80406080);
+    SDL_SetSurfaceBlendMode(above, SDL_BLENDMODE_BLEND);
+    const double time = best_time(60, [&] { SDL_BlitSurface(above, nullptr, screen, nullptr); });
+    SDL_FreeSurface(above);
+    SDL_FreeSurface(screen);
+    return time;
+}
+
+// Strangers who walk about the north of the town, each in his own hair.
+class Crowded {
+public:
+    Crowded(const Assets& assets, MapShelf& maps, SheetStore& sheets, Wardrobe& wardrobe, WorldFrame& frame, int people)
+        : net_(io_, {}, {[this] { return now_; }, wall_now}) {
+        Random random(1);
+        const auto styles = wardrobe.hair_styles().pictures();
+        for (int i = 0; i < people; ++i) {
+            const std::string name = "player" + std::to_string(i);
+            auto player = std::make_shared<Player>(random.whole(1, 38), random.whole(1, 22), name);
+            player->id = name;
+            player->map = "data/maps/wendlemoor.json";
+            if (!styles.empty()) player->look.hair_style = std::next(styles.begin(), i % styles.size())->first;
+            player->look.hair_color = Rgb{std::uint8_t(random.whole(40, 220)), 90, std::uint8_t(random.whole(20, 120))};
+            net_.roster().add(player);
+        }
+        world_.emplace(WorldParts{assets, maps, sheets, wardrobe, frame, net_}, Place{MapId("wendlemoor"), {12, 6}});
+    }
+    void frame(Canvas& canvas) {
+        now_ += 16ms;
+        for (const auto& [id, standing] : net_.roster().all()) {
+            if (++turn_ % 20 == 0)
+                world_->walk(
+                    standing.player,
+                    {{standing.player->x + (turn_ % 40 ? 1 : -1), standing.player->y}, Direction::right, now_, false});
+        }
+        world_->update(now_, canvas.size());
+        world_->draw(canvas);
+    }
+
+private:
+    asio::io_context io_;
+    Tick now_{1000h};
+    NetworkClient net_;
+    std::optional<World> world_;
+    int turn_ = 0;
+};
+
+} // namespace
+
+int main(int argc, char** argv) {
+    set_log_sink([](std::string_view) {});
+    const Assets assets = argc > 1 ? Assets(argv[1]) : Assets::find();
+    SheetStore sheets(assets, "psprites");
+    Wardrobe wardrobe(sheets);
+    Fonts fonts(assets);
+    WorldFrame frame(fonts);
+
+    MapShelf maps(assets);
+    double first = 1e12;
+    for (int i = 0; i < 5; ++i)
+        first = std::min(first, best_time(1, [&] { MapShelf(assets).get(MapId("wendlemoor"), true); }));
+    maps.get(MapId("wendlemoor"), true);
+    MapState map(maps);
+    report("the town's map again", best_time(20, [&] { map.load(MapId("wendlemoor"), true); }), "for the first time",
+           first, 0.33);
+
+    SoftwareCanvas canvas(SCREEN);
+    const auto time_with = [&](int people) {
+        Crowded town(assets, maps, sheets, wardrobe, frame, people);
+        for (int i = 0; i < 100; ++i) town.frame(canvas); // until all has been seen
+        return best_time(200, [&] { town.frame(canvas); });
+    };
+    report("a frame with 40 players", time_with(40), "one full-screen blend of SDL", full_screen_blend(), 4);
+    const double few = time_with(10);
+    report("a frame with 100 players", time_with(100), "with 10", few, 2);
+}

@@ -1,0 +1,51 @@
+#include <cstdio>
+#include <string_view>
+
+#include "base/log.h"
+#include "base/settings.h"
+#include "client/crash_log.h"
+#include "client/frame_loop.h"
+#include "client/login_loop.h"
+
+namespace {
+
+using namespace qm;
+
+std::unique_ptr<Mixer> loudspeakers(const ClientSettings& settings) {
+    std::unique_ptr<Mixer> mixer;
+    if (settings.sound) guarded("[AUDIO][WARN] the game stays silent:", [&] { mixer = open_mixer(); });
+    return mixer;
+}
+
+void run_client() {
+    const Tick begin = tick_now();
+    for (const fs::path& folder : program_folders()) {
+        if (load_settings(folder / "client.env")) break;
+    }
+    const ClientSettings settings = ClientSettings::from_environment();
+    ClientContext context(settings, loudspeakers(settings));
+    guarded("[INIT][WARN] no icon:",
+            [&] { context.window.set_icon(decode_image(context.assets.read_bytes("tiles/menu/QMIcon.png"))); });
+
+    FrameLoop loop(context);
+    loop.start(login_loop(context));
+    const auto show_frame = [&] {
+        loop.frame(context.window.events());
+        context.window.present();
+        loop.pace();
+    };
+    show_frame();
+    log_line("[INIT] version {}, {}, ready after {} ms", context.network.version,
+             context.window.uses_opengl() ? "OpenGL" : "software", (tick_now() - begin) / 1ms);
+    while (loop.goes_on()) show_frame();
+}
+
+} // namespace
+
+int main(int count, char** words) {
+    if (count > 1 && std::string_view(words[1]) == "--help") {
+        std::fputs(settings_help().c_str(), stdout);
+        return 0;
+    }
+    return run_logging_crashes(run_client, "error.log");
+}

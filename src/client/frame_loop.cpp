@@ -1,0 +1,96 @@
+#include "client/frame_loop.h"
+
+#include <fmt/format.h>
+
+#include <boost/asio/bind_cancellation_slot.hpp>
+#include <boost/asio/co_spawn.hpp>
+#include <thread>
+
+namespace qm {
+
+void FrameRate::count(Tick now) {
+    ticks_[next_] = now;
+    next_ = (next_ + 1) % ticks_.size();
+    const std::chrono::duration<double> passed = now - ticks_[next_]; // the oldest one
+    if (ticks_[next_] == Tick{} || passed.count() <= 0 || now - shown_since_ < 250ms) return;
+    shown_since_ = now;
+    shown_ = static_cast<double>(ticks_.size() - 1) / passed.count();
+}
+
+FrameLoop::~FrameLoop() {
+    stop_.emit(asio::cancellation_type::terminal);
+    // What the script is waiting for ends now; it is given a moment to tidy up.
+    for (int turns = 0; runs_ && turns < 100; ++turns) {
+        context_.io.restart();
+        context_.io.run_for(10ms);
+    }
+}
+
+void FrameLoop::start(asio::awaitable<void> script) {
+    runs_ = true;
+    asio::co_spawn(context_.io, std::move(script),
+                   asio::bind_cancellation_slot(stop_.slot(), [this](std::exception_ptr failure) {
+                       runs_ = false;
+                       failure_ = failure;
+                   }));
+}
+
+void FrameLoop::frame(const std::vector<Event>& events) {
+    const Tick now = context_.clock.tick();
+    context_.io.restart();
+    context_.io.poll();
+    if (failure_) std::rethrow_exception(std::exchange(failure_, nullptr));
+    context_.net.update();
+    context_.audio.update(now);
+
+    for (const Event& event : events) hand_out(event);
+    Canvas& canvas = context_.window.canvas();
+    context_.screens.update(now, canvas.size());
+    context_.screens.draw(canvas, context_.window.viewport());
+    follow_text_field();
+    rate_.count(now);
+    draw_frame_rate();
+}
+
+void FrameLoop::hand_out(const Event& event) {
+    const bool pastes = event.kind == Event::Kind::key_down && event.key == Key('v') && (event.ctrl || event.meta);
+    if (event.kind == Event::Kind::quit) {
+        closed_ = true;
+    } else if (pastes && text_field_) {
+        Event text;
+        text.kind = Event::Kind::text;
+        text.text = context_.window.clipboard();
+        context_.screens.handle(text, context_.window.viewport());
+    } else {
+        context_.screens.handle(event, context_.window.viewport());
+    }
+}
+
+// Typing begins and ends with the field that it is for.
+void FrameLoop::follow_text_field() {
+    const std::optional<Rect> field = context_.screens.text_field();
+    if (field == text_field_) return;
+    text_field_ = field;
+    if (field) {
+        context_.window.start_text_input(*field);
+    } else {
+        context_.window.stop_text_input();
+    }
+}
+
+void FrameLoop::draw_frame_rate() {
+    if (!context_.net.logged_in() || !bool_or(context_.options, "Show FPS", false)) return;
+    const Font& font = context_.type.small;
+    const std::string text = fmt::format("{:5.1f} fps", rate_.frames_per_second());
+    Canvas& canvas = context_.window.canvas();
+    canvas.fill(Rect(14, 14, font.width(text), font.height()).inset(-6), {0, 0, 0, 160});
+    canvas.text(font, text, {14, 14}, WHITE);
+}
+
+void FrameLoop::pace() {
+    const int limit = context_.settings.frame_limit;
+    if (limit > 0) std::this_thread::sleep_until(last_frame_ + std::chrono::nanoseconds(1'000'000'000 / limit));
+    last_frame_ = tick_now();
+}
+
+} // namespace qm

@@ -1,0 +1,60 @@
+#pragma once
+
+#include <array>
+#include <exception>
+#include <optional>
+#include <vector>
+
+#include "front/client_context.h"
+
+#include <boost/asio/cancellation_signal.hpp>
+
+namespace qm {
+
+// How many frames a second there are, on the average of the last ten.
+class FrameRate {
+public:
+    void count(Tick now);
+    double frames_per_second() const { return shown_; }
+
+private:
+    std::array<Tick, 11> ticks_{};
+    std::size_t next_ = 0;
+    Tick shown_since_{};
+    double shown_ = 0; // changes so seldom that one can read it
+};
+
+// One loop for everything: it turns the event loop, hands out what the player did, and lets the open screens draw.
+// What decides which screens are open is a script, which runs as a coroutine between the frames.
+class FrameLoop {
+public:
+    explicit FrameLoop(ClientContext& context) : context_(context) {}
+    // Ends the script wherever it is.
+    ~FrameLoop();
+    FrameLoop(const FrameLoop&) = delete;
+    FrameLoop& operator=(const FrameLoop&) = delete;
+
+    void start(asio::awaitable<void> script);
+    // Until the script has ended or the player closes the window.
+    bool goes_on() const { return runs_ && !closed_; }
+
+    // All of one frame but showing it. Throws what the script failed with.
+    void frame(const std::vector<Event>& events);
+    // Waits as long as the limit of frames a second demands.
+    void pace();
+
+private:
+    void hand_out(const Event& event);
+    void follow_text_field();
+    void draw_frame_rate();
+
+    ClientContext& context_;
+    asio::cancellation_signal stop_;
+    bool runs_ = false, closed_ = false;
+    std::exception_ptr failure_;
+    std::optional<Rect> text_field_;
+    FrameRate rate_;
+    Tick last_frame_{};
+};
+
+} // namespace qm

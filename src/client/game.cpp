@@ -1,0 +1,75 @@
+#include "client/game.h"
+
+#include "characters/class_choice.h"
+#include "characters/snapshot.h"
+#include "front/options.h"
+
+namespace qm {
+
+// What a key does on the map. Walking isn't among it: that counts how long a key is held.
+const Game::KeyAction Game::KEYS[] = {
+    {Key::escape, &Game::wish_to_leave}, {Key('x'), &Game::wish_to_leave},     {Key::space, &Game::interact},
+    {Key::enter, &Game::interact},       {Key::keypad_enter, &Game::interact}, {Key('e'), &Game::interact},
+    {Key::f3, &Game::toggle_frame_rate},
+};
+
+Game::Game(ClientContext& context)
+    : Asking(context.io), context_(context), player_(context.net.roster().local()), world_(context.world) {
+    take_over_options();
+    music_ = world_.map().id();
+    context_.audio.play_bgm_for_map(music_.text());
+}
+
+Game::~Game() { save_options(context_.settings.save_folder, player_->id, context_.options); }
+
+void Game::take_over_options() {
+    context_.options = merged_options(*player_, load_options(context_.settings.save_folder, player_->id));
+    player_->options = context_.options;
+    context_.audio.update_from_options(context_.options);
+    context_.net.send(
+        {{"type", "player_update"}, {"player_id", player_->id}, {"data", {{"options", context_.options}}}});
+}
+
+void Game::handle(const Event& event, const Pointer&) {
+    keys_.handle(event);
+    if (event.kind != Event::Kind::key_down || event.repeated) return;
+    for (const auto& [key, act] : KEYS) {
+        if (key == event.key) (this->*act)();
+    }
+}
+
+void Game::update(Tick now, Size size) {
+    if (!context_.net.connected()) give(GameWish::connection_lost);
+    maybe_select_class_at_level_10(*player_, around());
+    world_.update(now, size, keys_.direction());
+    keys_.frame_over();
+    follow_music(now);
+}
+
+void Game::draw(Canvas& canvas, const Pointer&) { world_.draw(canvas); }
+
+void Game::follow_music(Tick now) {
+    if (music_ == world_.map().id()) return;
+    music_ = world_.map().id();
+    context_.audio.transition_bgm_for_map(music_.text(), now);
+}
+
+void Game::toggle_frame_rate() {
+    context_.options["Show FPS"] = !bool_or(context_.options, "Show FPS", false);
+    player_->options = context_.options;
+}
+
+void Game::ask_for_class(Player&, std::string_view) { give(GameWish::choose_class); }
+
+void Game::adopt(const std::string& jobclass) { adopt_class(*player_, jobclass, around()); }
+
+void Game::report_last() {
+    json::object data = to_dict(*player_);
+    data["player_id"] = player_->id;
+    data["progress_only"] = true;
+    data["options"] = context_.options;
+    context_.net.send({{"type", "player_update"}, {"player_id", player_->id}, {"data", std::move(data)}});
+    context_.net.send({{"type", "logout"}});
+}
+
+} // namespace qm

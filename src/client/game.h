@@ -1,0 +1,59 @@
+#pragma once
+
+#include <optional>
+#include <string>
+
+#include "base/random.h"
+#include "characters/surroundings.h"
+#include "front/client_context.h"
+#include "world/walk_keys.h"
+
+namespace qm {
+
+// What the game asks of the script that runs it.
+enum class GameWish { leave, choose_class, connection_lost };
+
+// The player's character in his world, from login to logout: the lowest screen all the while.
+class Game final : public Asking<GameWish>, private ClassChooser {
+public:
+    // Somebody is logged in. Throws MapError or AssetError when there is nothing to stand on.
+    explicit Game(ClientContext& context);
+    // However the game ends, the options are kept.
+    ~Game() override;
+
+    void handle(const Event& event, const Pointer& pointer) override;
+    void update(Tick now, Size size) override;
+    void draw(Canvas& canvas, const Pointer& pointer) override;
+    void covered() override { keys_.release(); }
+
+    // The class that he has now, and the one that he takes.
+    const std::string& current_class() const { return player_->jobclass; }
+    void adopt(const std::string& jobclass);
+    // All that the server must know before the player goes.
+    void report_last();
+
+private:
+    struct KeyAction {
+        Key key;
+        void (Game::*act)();
+    };
+    static const KeyAction KEYS[];
+
+    void ask_for_class(Player& player, std::string_view current) override;
+    Surroundings around() { return {random_, this, &context_.wardrobe, &context_.net}; }
+    void take_over_options();
+    void follow_music(Tick now);
+
+    void wish_to_leave() { give(GameWish::leave); }
+    void toggle_frame_rate();
+    void interact() { world_.interact(); }
+
+    ClientContext& context_;
+    const PlayerPtr player_;
+    Random random_;
+    World world_;
+    WalkKeys keys_;
+    MapId music_; // the map whose music plays
+};
+
+} // namespace qm

@@ -1,0 +1,56 @@
+#pragma once
+
+#include <array>
+#include <optional>
+#include <string>
+
+#include "engine/click_areas.h"
+#include "front/client_context.h"
+#include "front/new_character.h"
+
+namespace qm {
+
+// The six classes with what each is good at, and a last question before one is taken. For new characters, and for those
+// who choose at level 10.
+class ClassScreen final : public Asking<std::optional<std::string>> {
+public:
+    struct Wording {
+        std::string_view title, subtitle;
+        bool may_refuse; // without a choice there is no answer but a class
+    };
+    static constexpr Wording NEW_CHARACTER{"Character Creation", "Select a class to create your character.", true};
+    static constexpr Wording LEVEL_10{"Choose Your Class", "You have grown strong enough for a class of your own.",
+                                      false};
+
+    ClassScreen(ClientContext& context, const Wording& wording);
+
+    void handle(const Event& event, const Pointer& pointer) override;
+    void update(Tick now, Size size) override;
+    void draw(Canvas& canvas, const Pointer& pointer) override;
+
+private:
+    enum class Button { back, confirm, cancel };
+    static constexpr int COLUMNS = 3;
+
+    void handle_key(Key key);
+    void press(const Pointer& pointer, Point at);
+    void refuse();
+    void take() { give(std::string(CLASS_CHOICES[static_cast<std::size_t>(chosen_)].name)); }
+    void step(int by);
+
+    void draw_sheet(Canvas& canvas, int index, const Rect& box);
+    void draw_card(Canvas& canvas, int index, const Rect& card);
+    void draw_details(Canvas& canvas, const Rect& box);
+    void draw_dialog(Canvas& canvas, const Pointer& pointer);
+
+    ClientContext& context_;
+    const Wording wording_;
+    std::array<ActorSheetPtr, CLASS_CHOICES.size()> sheets_;
+    int chosen_ = 0;
+    bool confirming_ = false;
+    ClickAreas<int> cards_;
+    ClickAreas<Button> buttons_;
+    Tick now_{};
+};
+
+} // namespace qm

@@ -1,0 +1,35 @@
+#pragma once
+
+#include <cstddef>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "base/files.h"
+#include "engine/display.h"
+
+namespace qm {
+
+// What the environment says about the client, other than how it reaches the server (network_settings.h). The values of
+// what nobody set stand here.
+struct ClientSettings {
+    WindowOptions window{.title = "Quill Marrowfen"};
+    bool sound = true;
+    bool mobile = false; // for fingers in place of keys, and for small batteries
+    int frame_limit = 0; // frames a second; 0 leaves it to the display
+    std::size_t texts_kept = 1024;
+    fs::path save_folder;       // options, the remembered name and the like
+    std::string community_link; // empty: there is none
+
+    static ClientSettings from_environment();
+};
+
+struct ClientSettingInfo {
+    std::string_view name, standard, meaning;
+};
+const std::vector<ClientSettingInfo>& client_setting_table();
+
+// What --help prints: every setting with its default.
+std::string settings_help();
+
+} // namespace qm

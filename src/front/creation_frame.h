@@ -1,0 +1,23 @@
+// What the steps of making a character have in common: the panel that fills the screen, and figures that turn round.
+#pragma once
+
+#include <string_view>
+
+#include "figures/actor_look.h"
+#include "front/client_context.h"
+
+namespace qm {
+
+// Returns the panel.
+Rect draw_creation_frame(Canvas& canvas, const Typefaces& type, std::string_view title, std::string_view subtitle);
+
+// Figures turn a quarter of the way at a time, and may walk on the spot meanwhile.
+Pose pose_at(Tick now, bool walking);
+
+// The side of a figure in a box: as large as whole steps allow, so that its pixels stay square.
+int figure_side(const Rect& box);
+void draw_figure(Canvas& canvas, const ActorLook& look, const Rect& box, const Pose& pose);
+// Only his head, doubled.
+void draw_head(Canvas& canvas, const ActorLook& look, const Rect& box, const Pose& pose);
+
+} // namespace qm

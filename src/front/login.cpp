@@ -1,0 +1,98 @@
+#include "front/login.h"
+
+#include "base/log.h"
+#include "base/text.h"
+#include "engine/web_link.h"
+#include "front/class_screen.h"
+#include "front/hair_screen.h"
+#include "front/login_form.h"
+#include "front/remembered_name.h"
+#include "front/town_view.h"
+
+namespace qm {
+namespace {
+
+class Entrance {
+public:
+    explicit Entrance(ClientContext& context)
+        : context_(context), line_(context), town_(context), form_(context, line_) {}
+
+    asio::awaitable<void> run(std::string message) {
+        const Screens::Opened behind = context_.screens.open(town_), shown = context_.screens.open(form_);
+        form_.say(std::move(message));
+        while (true) {
+            const FormWish wish = co_await form_.answer();
+            if (wish == FormWish::community) {
+                const bool opened = open_web_link(context_.settings.community_link);
+                form_.say(opened ? "Opening Discord..." : "Discord could not be opened.");
+                continue;
+            }
+            if (wish == FormWish::sign_up && !co_await sign_up()) continue;
+            if (co_await enter()) co_return;
+        }
+    }
+
+private:
+    // Says whether there is a new account.
+    asio::awaitable<bool> sign_up() {
+        const std::string name(trim(form_.username()));
+        if (std::string fault = fault_in_account(name, form_.password()); !fault.empty()) {
+            form_.say(std::move(fault));
+            co_return false;
+        }
+        form_.say({});
+        HairScreen hair_screen(context_, hair_);
+        const std::optional<HairChoice> hair = co_await context_.screens.ask(hair_screen);
+        if (hair) hair_ = hair;
+        std::optional<std::string> jobclass;
+        if (hair) {
+            ClassScreen class_screen(context_, ClassScreen::NEW_CHARACTER);
+            jobclass = co_await context_.screens.ask(class_screen);
+        }
+        if (!jobclass) {
+            form_.say("Character creation cancelled.");
+            co_return false;
+        }
+
+        form_.wait("Creating your character");
+        if (!co_await has_line()) co_return false;
+        Registration wish{name, form_.password(), *jobclass, hair->style, hair->colour};
+        const RequestResult result = co_await context_.net.register_account(std::move(wish));
+        if (!result.ok()) form_.say(result.reason);
+        co_return result.ok();
+    }
+
+    asio::awaitable<bool> enter() {
+        form_.wait("Logging in");
+        if (!co_await has_line()) co_return false;
+        const std::string name = form_.username();
+        const RequestResult result = co_await context_.net.login(name, form_.password());
+        if (!result.ok()) {
+            form_.say(result.reason);
+            co_return false;
+        }
+        remember_name(context_.settings.save_folder, form_.remembers() ? std::optional(name) : std::nullopt);
+        co_return true;
+    }
+
+    asio::awaitable<bool> has_line() {
+        const RequestResult line = co_await line_.ready();
+        if (!line.ok()) form_.say(line.reason);
+        co_return line.ok();
+    }
+
+    ClientContext& context_;
+    ServerLine line_;
+    TownView town_;
+    LoginForm form_;
+    std::optional<HairChoice> hair_; // stays for another try, when the name was taken
+};
+
+} // namespace
+
+asio::awaitable<void> log_in(ClientContext& context, std::string message) {
+    Entrance entrance(context);
+    co_await entrance.run(std::move(message));
+}
+
+} // namespace qm

@@ -1,0 +1,67 @@
+#pragma once
+
+#include <optional>
+#include <string>
+
+#include "engine/click_areas.h"
+#include "front/client_context.h"
+#include "front/server_line.h"
+#include "front/widgets.h"
+
+namespace qm {
+
+// Where everything on the form stands, for a screen of any size.
+struct FormLayout {
+    Rect name, password, remember, remember_label, login, sign_up, panel;
+    Point logo; // its middle
+
+    FormLayout(Size screen, const Font& small);
+};
+
+enum class FormWish { login, sign_up, community };
+
+// Name, password, and what to do with them. The password never leaves its field but to be sent.
+class LoginForm final : public Asking<FormWish> {
+public:
+    LoginForm(ClientContext& context, ServerLine& line);
+
+    const std::string& username() const { return name_.text(); }
+    const std::string& password() const { return password_.text(); }
+    bool remembers() const { return remembers_; }
+
+    // Shows what is being done. Until `say`, one can go on typing but wish for nothing further.
+    void wait(std::string what);
+    // Why it did not work, or whatever else the player should know.
+    void say(std::string message);
+
+    void handle(const Event& event, const Pointer& pointer) override;
+    void update(Tick now, Size size) override;
+    void draw(Canvas& canvas, const Pointer& pointer) override;
+    std::optional<Rect> text_field() const override;
+
+private:
+    enum class Part { name, password, remember, login, sign_up, community };
+
+    TextField* chosen_field();
+    bool is_lit(Part part, const Pointer& pointer) const;
+    void move_choice(int by);
+    void press(Part part);
+    void toggle_remembering();
+    void wish(FormWish wish);
+    void draw_logo(Canvas& canvas, Point middle);
+    void draw_message(Canvas& canvas, const FormLayout& form);
+    void draw_corners(Canvas& canvas, const Pointer& pointer);
+
+    ClientContext& context_;
+    ServerLine& line_;
+    Image logo_;
+    TextField name_, password_{TextField::Kind::secret};
+    bool remembers_ = false;
+    std::optional<Part> chosen_;
+    ClickAreas<Part> areas_;
+    bool waits_ = false;
+    std::string message_;
+    Tick now_;
+};
+
+} // namespace qm

@@ -1,0 +1,47 @@
+// What a new character can be: the classes, hair styles and hair colours that are offered.
+#pragma once
+
+#include <array>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "base/json.h"
+#include "characters/hair.h"
+#include "characters/player.h"
+
+namespace qm {
+
+struct OfferedClass {
+    std::string_view name, role, summary;
+    std::array<std::string_view, 3> details;
+    Rgb accent;
+};
+extern const std::array<OfferedClass, 6> CLASS_CHOICES;
+
+struct HairColour {
+    std::string_view name;
+    Rgb colour;
+};
+extern const std::array<HairColour, 24> HAIR_COLOURS;
+
+struct OfferedHair {
+    std::string style; // its token
+    std::string label;
+};
+// All that there are pictures of, in the order in which they are shown.
+std::vector<OfferedHair> offered_hair(const HairStyles& styles);
+
+// "1-Buzz-Cut-Hair.png" is "1 Buzz Cut Hair".
+std::string hair_label(std::string_view picture);
+
+struct HairChoice {
+    std::string style;
+    Rgb colour;
+    bool operator==(const HairChoice&) const = default;
+};
+
+// Somebody who looks as the new character will, in the clothes that everybody begins with.
+Player sample_character(const HairChoice& hair, std::string_view jobclass = {});
+
+} // namespace qm

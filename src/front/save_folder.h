@@ -1,0 +1,20 @@
+// The folder for what the client keeps on this machine: the options of each character, the remembered name, the hour of
+// the game's day, and the sheets that other players drew.
+#pragma once
+
+#include <optional>
+#include <string_view>
+
+#include "base/files.h"
+#include "base/json.h"
+
+namespace qm {
+
+// `wished` when it is given, else the user's own data folder, else "saves" where the program was started. The folder
+// exists afterwards, if it can.
+fs::path find_save_folder(std::string_view wished = {});
+
+// A save file as JSON. Nothing when it is missing; damaged ones are logged and count as missing.
+std::optional<json::value> read_save(const fs::path& file);
+
+} // namespace qm

@@ -1,0 +1,56 @@
+#include "front/server_line.h"
+
+#include <boost/asio/co_spawn.hpp>
+
+namespace qm {
+namespace {
+
+constexpr auto PAUSE_BETWEEN_ATTEMPTS = 1'500ms;
+
+} // namespace
+
+ServerLine::ServerLine(ClientContext& context)
+    : context_(context),
+      attempt_(std::make_shared<Attempt>(context.io)),
+      last_open_(context.clock.tick()),
+      questions_{{"request_player_list", 100ms}, {"world_time_request", 1s}, {"weather_state_request", 2'500ms}} {}
+
+void ServerLine::connect() {
+    attempt_->running = true;
+    asio::co_spawn(
+        context_.io, context_.net.connect(), [attempt = attempt_](std::exception_ptr failure, RequestResult result) {
+            attempt->running = false;
+            attempt->result = failure
+                                  ? RequestResult{RequestResult::Kind::no_connection, "The server can't be reached."}
+                                  : std::move(result);
+            attempt->over.cancel();
+        });
+}
+
+void ServerLine::update(Tick now) {
+    const bool has_ended = was_running_ && !attempt_->running;
+    was_running_ = attempt_->running;
+    if (has_ended) next_attempt_ = now + PAUSE_BETWEEN_ATTEMPTS;
+    if (!context_.net.connected()) {
+        if (!attempt_->running && now >= next_attempt_) connect();
+        was_running_ = attempt_->running;
+        for (Question& question : questions_) question.asked = {};
+        return;
+    }
+    last_open_ = now;
+    for (Question& question : questions_) {
+        if (now - question.asked < question.every) continue;
+        question.asked = now;
+        context_.net.send({{"type", question.type}});
+    }
+}
+
+asio::awaitable<RequestResult> ServerLine::ready() {
+    if (context_.net.connected()) co_return RequestResult();
+    const auto attempt = attempt_;
+    if (!attempt->running) connect();
+    while (attempt->running) co_await attempt->over.async_wait(asio::as_tuple(asio::use_awaitable));
+    co_return attempt->result;
+}
+
+} // namespace qm

@@ -1,0 +1,46 @@
+#pragma once
+
+#include <exception>
+#include <memory>
+
+#include "front/client_context.h"
+
+namespace qm {
+
+// Keeps the client connected while nobody is logged in, and what it knows of the town up to date. Connecting is a task
+// of its own: the form goes on meanwhile.
+class ServerLine {
+public:
+    explicit ServerLine(ClientContext& context);
+
+    // Once a frame.
+    void update(Tick now);
+    // Ends when there is a line, or with the reason why the attempt under way has failed.
+    asio::awaitable<RequestResult> ready();
+    // For long enough that the player should know.
+    bool is_missing(Tick now) const { return now - last_open_ > std::chrono::seconds(2); }
+
+private:
+    // What the connecting task tells. It may end after the line did.
+    struct Attempt {
+        explicit Attempt(asio::io_context& io) : over(io, asio::steady_timer::time_point::max()) {}
+        bool running = false;
+        RequestResult result;
+        asio::steady_timer over;
+    };
+    struct Question {
+        const char* type;
+        std::chrono::milliseconds every;
+        Tick asked{};
+    };
+
+    void connect();
+
+    ClientContext& context_;
+    std::shared_ptr<Attempt> attempt_;
+    bool was_running_ = false;
+    Tick next_attempt_{}, last_open_;
+    Question questions_[3];
+};
+
+} // namespace qm

@@ -1,0 +1,21 @@
+#include "front/town_view.h"
+
+#include "base/log.h"
+
+namespace qm {
+
+void TownView::update(Tick now, Size size) {
+    if (!town_ && now >= next_try_) {
+        // Without its map there is no town, but one can log in all the same.
+        guarded("[LOGIN][WARN] no town:", [&] { town_.emplace(context_.world, login_view()); });
+        next_try_ = now + 5s;
+    }
+    if (town_) town_->update(now, size);
+}
+
+void TownView::draw(Canvas& canvas, const Pointer&) {
+    canvas.clear({5, 10, 24});
+    if (town_) town_->draw(canvas);
+}
+
+} // namespace qm
