@@ -1,7 +1,14 @@
 #include "front/options.h"
 
 #include <gmock/gmock.h>
+#include <sys/wait.h>
+#include <unistd.h>
 
+#include <csignal>
+#include <thread>
+
+#include "base/log.h"
+#include "base/random.h"
 #include "base/temp_folder.h"
 #include "front/remembered_name.h"
 
@@ -41,6 +48,26 @@ TEST(Options, SavingKeepsWhatElseTheFileHolds) {
     save_options(folder.path(), "Alice", options);
     EXPECT_EQ(load_options(folder.path(), "Alice"), options);
     EXPECT_THAT(*read_file(folder / "alice.json"), testing::HasSubstr(R"("notes":"mine")"));
+}
+
+TEST(Options, NoKillLeavesHalfAFile) {
+    const test::TempFolder folder;
+    save_options(folder.path(), "Alice", default_options());
+    set_log_sink([](std::string_view) {});
+    Random random(1);
+    for (int i = 0; i < 100; ++i) {
+        const pid_t writer = fork();
+        for (std::int64_t count = 0; writer == 0; ++count) {
+            json::object options = default_options();
+            options["count"] = std::string(static_cast<std::size_t>(count % 5'000), 'x');
+            save_options(folder.path(), "Alice", options);
+        }
+        std::this_thread::sleep_for(std::chrono::microseconds(random.whole(500, 8'000)));
+        kill(writer, SIGKILL);
+        waitpid(writer, nullptr, 0);
+        ASSERT_NO_THROW(parse_json(*read_file(folder / "alice.json")).at("options"));
+    }
+    set_log_sink({});
 }
 
 TEST(Options, NobodysNameReachesAnotherFile) {

@@ -28,6 +28,7 @@ public:
     void draw(Canvas& canvas) {
         canvas.clear({88, 132, 74});
         row_ = {&canvas, {8, 0}};
+        count_ = 0;
 
         begin_row("walking");
         ActorLook look = dressed(mira());

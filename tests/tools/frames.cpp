@@ -126,7 +126,7 @@ private:
     void wait_for(const std::string& what) {
         NetworkClient& net = client_.context().net;
         const bool done = client_.frames_until([&] {
-            if (what == "form") return net.connected() && client_.shows_form() && net.mirror().weather().has_value();
+            if (what == "form") return net.connected() && !net.logged_in() && net.mirror().weather().has_value();
             if (what == "game") return net.logged_in();
             if (what == "offline") return !net.connected();
             throw BadStep("nobody can wait for " + what);

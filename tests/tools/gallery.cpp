@@ -5,6 +5,8 @@
 //     gallery FILE.png               all pages one above the other, as they are drawn
 //     gallery --window 1920x1080 FILE.png   as a window of that size shows them
 //
+//     gallery --compare              draws all pages in software and through OpenGL, and says how far they differ
+//
 // With --gl it draws through OpenGL.
 #include <fmt/format.h>
 
@@ -290,6 +292,56 @@ void save_pages(Gallery& gallery, Window& window, bool whole_window, const std::
     write_atomically(file, encode_png(all.take()));
 }
 
+// How far two pictures of one size differ on average, from 0 for equal ones to 1.
+double difference(const Image& a, const Image& b) {
+    std::int64_t sum = 0;
+    for (int y = 0; y < a.height(); ++y) {
+        for (int x = 0; x < a.width(); ++x) {
+            const Rgba p = to_rgba(a.at(x, y)), q = to_rgba(b.at(x, y));
+            sum += std::abs(p.r - q.r) + std::abs(p.g - q.g) + std::abs(p.b - q.b);
+        }
+    }
+    return double(sum) / (3.0 * 255 * a.width() * a.height());
+}
+
+// All pages as one display draws them. `made` counts the pictures that a page still needs when it stands still.
+std::vector<Image> steady_pages(Gallery& gallery, Window& window, std::uint64_t& made) {
+    std::vector<Image> pages;
+    for (const auto draw : PAGES) {
+        for (int frame = 0; frame < 2; ++frame) {
+            draw(gallery, window.canvas());
+            window.present();
+        }
+        const std::uint64_t before = Image::made();
+        draw(gallery, window.canvas());
+        made += Image::made() - before;
+        pages.push_back(window.canvas().read());
+        window.present();
+    }
+    return pages;
+}
+
+// Both displays shall look alike, and a page that stands still shall need no new picture and no new text.
+bool compare_pages() {
+    constexpr double MOST = 0.02;
+    Gallery gallery;
+    std::uint64_t made = 0;
+    std::vector<Image> pages[2];
+    for (const bool opengl : {false, true}) {
+        Window window({.opengl = opengl, .opengl_without_card = true, .hidden = true});
+        if (window.uses_opengl() != opengl) fmt::print("OpenGL does not start here: software is compared with itself\n");
+        pages[opengl] = steady_pages(gallery, window, made);
+    }
+    bool alike = true;
+    for (std::size_t page = 0; page < pages[0].size(); ++page) {
+        const double apart = difference(pages[0][page], pages[1][page]);
+        fmt::print("page {}: {:.3f} % apart\n", page + 1, 100 * apart);
+        alike = alike && apart <= MOST;
+    }
+    fmt::print("{} pictures made while nothing changed\n", made);
+    return alike && made == 0;
+}
+
 void show_pages(Gallery& gallery, Window& window) {
     for (int page = 0;;) {
         for (const Event& event : window.events()) {
@@ -314,6 +366,10 @@ int main(int argc, char** argv) {
     std::string file;
     for (int i = 1; i < argc; ++i) {
         const std::string_view word = argv[i];
+        if (word == "--compare") {
+            bool alike = false;
+            return guarded("[GALLERY][ERR]", [&] { alike = compare_pages(); }) && alike ? 0 : 1;
+        }
         if (word == "--gl") {
             options.opengl = options.opengl_without_card = true;
         } else if (word == "--window" && i + 1 < argc) {
