@@ -138,6 +138,12 @@ std::optional<char32_t> next_character(std::string_view text, std::size_t& place
     return character;
 }
 
+std::string_view first_characters(std::string_view text, std::size_t count) {
+    std::size_t place = 0;
+    while (count-- > 0 && place < text.size()) next_character(text, place);
+    return text.substr(0, place);
+}
+
 bool is_utf8(std::string_view text) {
     for (std::size_t place = 0; place < text.size();) {
         if (!next_character(text, place)) return false;

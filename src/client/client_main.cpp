@@ -24,6 +24,7 @@ void run_client() {
     }
     const ClientSettings settings = ClientSettings::from_environment();
     ClientContext context(settings, loudspeakers(settings));
+    if (settings.mobile) context.window.set_fullscreen(true);
     guarded("[INIT][WARN] no icon:",
             [&] { context.window.set_icon(decode_image(context.assets.read_bytes("tiles/menu/QMIcon.png"))); });
 

@@ -1,13 +1,12 @@
 #pragma once
 
 #include <array>
+#include <boost/asio/cancellation_signal.hpp>
 #include <exception>
 #include <optional>
 #include <vector>
 
 #include "front/client_context.h"
-
-#include <boost/asio/cancellation_signal.hpp>
 
 namespace qm {
 

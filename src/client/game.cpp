@@ -1,15 +1,20 @@
 #include "client/game.h"
 
+#include <algorithm>
+
 #include "characters/class_choice.h"
 #include "characters/snapshot.h"
+#include "engine/panels.h"
 #include "front/options.h"
+#include "front/widgets.h"
 
 namespace qm {
 
 // What a key does on the map. Walking isn't among it: that counts how long a key is held.
 const Game::KeyAction Game::KEYS[] = {
-    {Key::escape, &Game::wish_to_leave}, {Key('x'), &Game::wish_to_leave},     {Key::space, &Game::interact},
-    {Key::enter, &Game::interact},       {Key::keypad_enter, &Game::interact}, {Key('e'), &Game::interact},
+    {Key::escape, &Game::leave},          {Key('x'), &Game::leave},
+    {Key::space, &Game::interact},        {Key::enter, &Game::interact},
+    {Key::keypad_enter, &Game::interact}, {Key('e'), &Game::interact},
     {Key::f3, &Game::toggle_frame_rate},
 };
 
@@ -41,12 +46,32 @@ void Game::handle(const Event& event, const Pointer&) {
 void Game::update(Tick now, Size size) {
     if (!context_.net.connected()) give(GameWish::connection_lost);
     maybe_select_class_at_level_10(*player_, around());
+    if (chooses_class()) give(GameWish::choose_class);
     world_.update(now, size, keys_.direction());
+    if (keys_.direction()) heard_.reset();
     keys_.frame_over();
     follow_music(now);
 }
 
-void Game::draw(Canvas& canvas, const Pointer&) { world_.draw(canvas); }
+void Game::draw(Canvas& canvas, const Pointer&) {
+    world_.draw(canvas);
+    if (heard_) draw_spoken_line(canvas);
+}
+
+void Game::draw_spoken_line(Canvas& canvas) const {
+    const Font &font = context_.type.text, &small = context_.type.small;
+    const int width = std::min(canvas.size().w - 80, 720);
+    const std::vector<std::string> lines = wrap_words(font, heard_->text, width - 40);
+    const int height = 44 + static_cast<int>(lines.size()) * font.line_step();
+    const Rect panel{(canvas.size().w - width) / 2, canvas.size().h - height - 28, width, height};
+    draw_dark_panel(canvas, panel);
+    canvas.text(small, heard_->name, {panel.x + 20, panel.y + 10}, menu::ACCENT);
+    int y = panel.y + 32;
+    for (const std::string& line : lines) {
+        canvas.text(font, line, {panel.x + 20, y}, front::TITLE);
+        y += font.line_step();
+    }
+}
 
 void Game::follow_music(Tick now) {
     if (music_ == world_.map().id()) return;
@@ -54,12 +79,25 @@ void Game::follow_music(Tick now) {
     context_.audio.transition_bgm_for_map(music_.text(), now);
 }
 
+void Game::leave() {
+    if (heard_) {
+        heard_.reset();
+    } else {
+        give(GameWish::leave);
+    }
+}
+
+// With whom he faces: a person says something, a door opens or closes.
+void Game::interact() {
+    if (heard_) return heard_.reset();
+    const Meeting met = world_.interact();
+    if (const auto* line = std::get_if<SpokenLine>(&met)) heard_ = *line;
+}
+
 void Game::toggle_frame_rate() {
     context_.options["Show FPS"] = !bool_or(context_.options, "Show FPS", false);
     player_->options = context_.options;
 }
-
-void Game::ask_for_class(Player&, std::string_view) { give(GameWish::choose_class); }
 
 void Game::adopt(const std::string& jobclass) { adopt_class(*player_, jobclass, around()); }
 

@@ -26,6 +26,8 @@ public:
     void draw(Canvas& canvas, const Pointer& pointer) override;
     void covered() override { keys_.release(); }
 
+    const std::string& player_name() const { return player_->id; }
+    bool chooses_class() const { return player_->class_selecting; }
     // The class that he has now, and the one that he takes.
     const std::string& current_class() const { return player_->jobclass; }
     void adopt(const std::string& jobclass);
@@ -39,21 +41,24 @@ private:
     };
     static const KeyAction KEYS[];
 
-    void ask_for_class(Player& player, std::string_view current) override;
+    // The question stands in the player until it is answered, and `update` passes it on.
+    void ask_for_class(Player&, std::string_view) override {}
     Surroundings around() { return {random_, this, &context_.wardrobe, &context_.net}; }
     void take_over_options();
     void follow_music(Tick now);
 
-    void wish_to_leave() { give(GameWish::leave); }
+    void leave();
     void toggle_frame_rate();
-    void interact() { world_.interact(); }
+    void interact();
+    void draw_spoken_line(Canvas& canvas) const;
 
     ClientContext& context_;
     const PlayerPtr player_;
     Random random_;
     World world_;
     WalkKeys keys_;
-    MapId music_; // the map whose music plays
+    std::optional<SpokenLine> heard_; // stays until a key is pressed or he walks on
+    MapId music_;                     // the map whose music plays
 };
 
 } // namespace qm

@@ -22,33 +22,33 @@ asio::awaitable<void> choose_class(ClientContext& context, Game& game) {
     game.adopt(jobclass.value_or(""));
 }
 
-// Returns what the login form has to say afterwards.
-asio::awaitable<std::string> play(ClientContext& context) {
+asio::awaitable<FormStart> play(ClientContext& context) {
     Game game(context);
     const Screens::Opened shown = context.screens.open(game);
     while (context.net.connected()) {
         const GameWish wish = co_await game.answer();
-        if (wish == GameWish::choose_class) co_await choose_class(context, game);
+        if (wish == GameWish::choose_class && game.chooses_class()) co_await choose_class(context, game);
         if (wish != GameWish::leave) continue;
 
         QuestionScreen sure(context, {"Log out", "Leave the game for now?", "Log out", "Keep playing"});
         if (!co_await context.screens.ask(sure)) continue;
         game.report_last();
         co_await context.net.disconnect();
-        co_return std::string();
+        co_return FormStart();
     }
+    FormStart again{"Connection to the server was lost.", game.player_name()};
     co_await context.net.disconnect(); // what the server last said is no longer true
-    co_return std::string("Connection to the server was lost.");
+    co_return again;
 }
 
 } // namespace
 
 asio::awaitable<void> login_loop(ClientContext& context) {
-    std::string message;
+    FormStart start;
     while (true) {
         context.audio.play_login_bgm();
-        co_await log_in(context, message);
-        message = co_await play(context);
+        co_await log_in(context, start);
+        start = co_await play(context);
     }
 }
 

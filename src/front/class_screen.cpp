@@ -16,7 +16,7 @@ Rgba lighter(Rgb colour, int by, int alpha = 255) {
 } // namespace
 
 ClassScreen::ClassScreen(ClientContext& context, const Wording& wording)
-    : Asking(context.io), context_(context), wording_(wording) {
+    : Asking(context.io), context_(context), wording_(wording), opened_(context.clock.tick()), now_(opened_) {
     for (std::size_t i = 0; i < sheets_.size(); ++i) {
         const std::string file = replace_all(lower(CLASS_CHOICES[i].name), " ", "_");
         sheets_[i] = context.sheets.get("data/tiles/player/" + file + ".png", SheetPlan::body);
@@ -119,11 +119,11 @@ void ClassScreen::draw(Canvas& canvas, const Pointer& pointer) {
     if (confirming_) draw_dialog(canvas, pointer);
 }
 
-void ClassScreen::draw_sheet(Canvas& canvas, int index, const Rect& box) {
+void ClassScreen::draw_sheet(Canvas& canvas, int index, const Rect& box, const Pose& pose) {
     const ActorSheetPtr& sheet = sheets_[static_cast<std::size_t>(index)];
     if (!sheet) return;
     const Size size{figure_side(box), figure_side(box)};
-    canvas.draw(sheet->frame(pose_at(now_, index == chosen_)), centred(size, box.centre()));
+    canvas.draw(sheet->frame(pose), centred(size, box.centre()));
 }
 
 void ClassScreen::draw_card(Canvas& canvas, int index, const Rect& card) {
@@ -132,7 +132,8 @@ void ClassScreen::draw_card(Canvas& canvas, int index, const Rect& card) {
     canvas.fill_round(card, chosen ? Rgba(16, 34, 68) : Rgba(11, 22, 42), 10);
     canvas.frame(card, chosen ? lighter(offered.accent, 36) : Rgba(90, 110, 150), 2, 10);
     const int side = figure_side(card); // it stands below the words
-    draw_sheet(canvas, index, {card.right() - side - 6, card.bottom() - side - 2, side, side});
+    draw_sheet(canvas, index, {card.right() - side - 6, card.bottom() - side - 2, side, side},
+               turning(now_ - opened_, chosen));
     canvas.text(context_.type.text, offered.name, {card.x + 14, card.y + 10},
                 chosen ? Rgba(250, 252, 255) : Rgba(220, 228, 245));
     canvas.text(context_.type.small, offered.role, {card.x + 14, card.y + 34},
@@ -170,7 +171,7 @@ void ClassScreen::draw_dialog(Canvas& canvas, const Pointer& pointer) {
 
     const Rect icon{dialog.x + 18, dialog.y + 48, 76, 76};
     canvas.fill_round(icon, {18, 30, 58}, 8);
-    draw_sheet(canvas, chosen_, icon);
+    draw_sheet(canvas, chosen_, icon, {});
     canvas.frame(icon, {122, 146, 192}, 1, 8);
     canvas.text(type.title, offered.name, {icon.right() + 14, icon.y + 6}, front::TITLE);
     canvas.text(type.small, offered.role, {icon.right() + 14, icon.y + 42}, front::NOTE);

@@ -38,7 +38,7 @@ private:
     void take() { give(std::string(CLASS_CHOICES[static_cast<std::size_t>(chosen_)].name)); }
     void step(int by);
 
-    void draw_sheet(Canvas& canvas, int index, const Rect& box);
+    void draw_sheet(Canvas& canvas, int index, const Rect& box, const Pose& pose);
     void draw_card(Canvas& canvas, int index, const Rect& card);
     void draw_details(Canvas& canvas, const Rect& box);
     void draw_dialog(Canvas& canvas, const Pointer& pointer);
@@ -50,7 +50,8 @@ private:
     bool confirming_ = false;
     ClickAreas<int> cards_;
     ClickAreas<Button> buttons_;
-    Tick now_{};
+    const Tick opened_;
+    Tick now_;
 };
 
 } // namespace qm

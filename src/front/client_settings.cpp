@@ -41,6 +41,19 @@ const std::vector<ClientSettingInfo>& client_setting_table() {
         {"QM_SAVE_DIR",         "",         "Folder for options and the remembered name; empty is the user's own."},
         {"QM_ASSET_DIR",        "data",     "Folder with the game's data, file by file."},
         {"QMPAK_PATH",          "assets.pak", "The game's data in one file."},
+
+        {"QM_AUTO_HIGH_LATENCY_MODE",      "1",    "Smooth walking more while the line is bad,"},
+        {"QM_AUTO_HIGH_LATENCY_RTT_MS",    "220",  "which it is from this many milliseconds there and back,"},
+        {"QM_AUTO_HIGH_LATENCY_JITTER_MS", "70",   "or with as much between one time and the next."},
+        {"QM_GL_FOLIAGE",                  "1",    "Trees move in the wind,"},
+        {"QM_GL_WIND_STRENGTH",            "1.4",  "their tops by so many pixels,"},
+        {"QM_GL_WIND_GUST",                "0.35", "and by this part more in a gust."},
+        {"QM_GL_SHADOW_SHADER",            "1",    "Let the graphics card soften shadows."},
+        {"QM_GL_MAX_TEXTURES",             "2048", "Pictures kept on the graphics card; 0 is no limit."},
+        {"QM_GL_MAX_CACHE_MB",             "256",  "Memory for them; 0 is no limit."},
+        {"QM_GL_EVICT_AFTER",              "240",  "Frames after which an unused one goes, at least 30."},
+        {"QM_GL_STATS_LOG",                "0",    "Log what the graphics card does,"},
+        {"QM_GL_STATS_LOG_EVERY",          "120",  "once in so many frames, at least 30."},
     };
     // clang-format on
     return TABLE;
@@ -52,7 +65,7 @@ std::string settings_help() {
         "the program:\n\n";
     const auto add = [&text](const auto& table) {
         for (const auto& [name, standard, meaning] : table) {
-            fmt::format_to(std::back_inserter(text), "  {:<28} {:<17} {}\n", name, standard.empty() ? "-" : standard,
+            fmt::format_to(std::back_inserter(text), "  {:<32} {:<17} {}\n", name, standard.empty() ? "-" : standard,
                            meaning);
         }
     };

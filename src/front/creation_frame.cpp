@@ -17,11 +17,10 @@ Rect draw_creation_frame(Canvas& canvas, const Typefaces& type, std::string_view
     return panel;
 }
 
-Pose pose_at(Tick now, bool walking) {
+Pose turning(Tick::duration shown, bool walking) {
     constexpr Direction ROUND[] = {Direction::down, Direction::right, Direction::up, Direction::left};
     constexpr auto QUARTER = 1'280ms, STEP = 160ms;
-    const auto passed = now.time_since_epoch();
-    return {.facing = ROUND[passed / QUARTER % 4], .frame = walking ? static_cast<int>(passed / STEP % 4) : 0};
+    return {.facing = ROUND[shown / QUARTER % 4], .frame = walking ? static_cast<int>(shown / STEP % 4) : 0};
 }
 
 int figure_side(const Rect& box) { return std::max(1, std::min(box.w, box.h) / ActorSheet::SIDE) * ActorSheet::SIDE; }

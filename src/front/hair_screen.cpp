@@ -17,7 +17,11 @@ int wrapped(int index, int count) { return ((index % count) + count) % count; }
 } // namespace
 
 HairScreen::HairScreen(ClientContext& context, const std::optional<HairChoice>& before)
-    : Asking(context.io), context_(context), styles_(offered_hair(context.wardrobe.hair_styles())) {
+    : Asking(context.io),
+      context_(context),
+      styles_(offered_hair(context.wardrobe.hair_styles())),
+      opened_(context.clock.tick()),
+      now_(opened_) {
     const std::string wanted = before ? before->style : context.wardrobe.hair_styles().default_style();
     for (std::size_t i = 0; i < styles_.size(); ++i) {
         if (styles_[i].style == wanted) style_ = static_cast<int>(i);
@@ -185,7 +189,7 @@ void HairScreen::draw_styles(Canvas& canvas, const Rect& area, const Pointer& po
 
         const Rect head{card.right() - 62, card.y + 6, 56, CARD_HEIGHT - 12};
         canvas.fill_round(head, {16, 30, 58}, 6);
-        draw_head(canvas, looks_[static_cast<std::size_t>(i)], head, pose_at(now_, false));
+        draw_head(canvas, looks_[static_cast<std::size_t>(i)], head, turning(now_ - opened_, false));
         canvas.frame(head, chosen ? Rgba(114, 140, 182) : Rgba(86, 108, 146), 1, 6);
         const std::string& label = styles_[static_cast<std::size_t>(i)].label;
         const std::vector<std::string> lines = wrap_words(font, label, head.x - card.x - 16);
@@ -228,7 +232,7 @@ void HairScreen::draw_preview(Canvas& canvas, const Rect& box) {
     canvas.text(type.small, HAIR_COLOURS[static_cast<std::size_t>(colour_)].name, {x, box.y + 58}, front::NOTE);
     const Rect stage{box.x + 16, box.y + 90, box.w - 32, box.h - 106};
     canvas.fill_round(stage, {16, 28, 56}, 10);
-    draw_figure(canvas, looks_[static_cast<std::size_t>(style_)], stage, pose_at(now_, true));
+    draw_figure(canvas, looks_[static_cast<std::size_t>(style_)], stage, turning(now_ - opened_, true));
     canvas.frame(stage, {110, 132, 174}, 1, 10);
 }
 

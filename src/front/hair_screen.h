@@ -55,7 +55,8 @@ private:
     Rect list_;
     ClickAreas<Target> areas_;
     std::optional<Pull> pull_;
-    Tick now_{};
+    const Tick opened_;
+    Tick now_;
 };
 
 } // namespace qm

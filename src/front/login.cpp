@@ -14,8 +14,8 @@ namespace {
 
 class Entrance {
 public:
-    explicit Entrance(ClientContext& context)
-        : context_(context), line_(context), town_(context), form_(context, line_) {}
+    Entrance(ClientContext& context, std::string name)
+        : context_(context), line_(context), town_(context), form_(context, line_, std::move(name)) {}
 
     asio::awaitable<void> run(std::string message) {
         const Screens::Opened behind = context_.screens.open(town_), shown = context_.screens.open(form_);
@@ -90,9 +90,9 @@ private:
 
 } // namespace
 
-asio::awaitable<void> log_in(ClientContext& context, std::string message) {
-    Entrance entrance(context);
-    co_await entrance.run(std::move(message));
+asio::awaitable<void> log_in(ClientContext& context, FormStart start) {
+    Entrance entrance(context, std::move(start.name));
+    co_await entrance.run(std::move(start.message));
 }
 
 } // namespace qm

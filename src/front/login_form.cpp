@@ -39,15 +39,14 @@ FormLayout::FormLayout(Size screen, const Font& small) {
     logo = {middle, screen.h * 22 / 100};
 }
 
-LoginForm::LoginForm(ClientContext& context, ServerLine& line)
-    : Asking(context.io),
-      context_(context),
-      line_(line),
-      logo_(load_logo(context.assets)),
-      name_(TextField::Kind::plain, remembered_name(context.settings.save_folder).value_or("")),
-      remembers_(!name_.text().empty()),
-      chosen_(name_.text().empty() ? Part::name : Part::password),
-      now_(context.clock.tick()) {}
+LoginForm::LoginForm(ClientContext& context, ServerLine& line, std::string name)
+    : Asking(context.io), context_(context), line_(line), logo_(load_logo(context.assets)), now_(context.clock.tick()) {
+    const auto remembered = remembered_name(context.settings.save_folder);
+    remembers_ = remembered.has_value();
+    if (name.empty()) name = remembered.value_or("");
+    chosen_ = name.empty() ? Part::name : Part::password;
+    name_ = TextField(TextField::Kind::plain, std::move(name));
+}
 
 void LoginForm::wait(std::string what) {
     waits_ = true;

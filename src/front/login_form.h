@@ -23,7 +23,8 @@ enum class FormWish { login, sign_up, community };
 // Name, password, and what to do with them. The password never leaves its field but to be sent.
 class LoginForm final : public Asking<FormWish> {
 public:
-    LoginForm(ClientContext& context, ServerLine& line);
+    // Without a name it shows the one that is remembered.
+    LoginForm(ClientContext& context, ServerLine& line, std::string name);
 
     const std::string& username() const { return name_.text(); }
     const std::string& password() const { return password_.text(); }
@@ -55,7 +56,7 @@ private:
     ClientContext& context_;
     ServerLine& line_;
     Image logo_;
-    TextField name_, password_{TextField::Kind::secret};
+    TextField name_{TextField::Kind::plain}, password_{TextField::Kind::secret};
     bool remembers_ = false;
     std::optional<Part> chosen_;
     ClickAreas<Part> areas_;

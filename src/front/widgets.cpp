@@ -22,11 +22,18 @@ bool is_printable(char32_t letter) {
 } // namespace
 
 Key arrow_key(Key key) {
-    return key == Key('w')   ? Key::up
-           : key == Key('a') ? Key::left
-           : key == Key('s') ? Key::down
-           : key == Key('d') ? Key::right
-                             : key;
+    switch (static_cast<int>(key)) {
+        case 'w':
+            return Key::up;
+        case 'a':
+            return Key::left;
+        case 's':
+            return Key::down;
+        case 'd':
+            return Key::right;
+        default:
+            return key;
+    }
 }
 
 Key answer_key(Key key) { return key == Key('y') ? Key::enter : key == Key('n') ? Key::escape : key; }
@@ -45,12 +52,13 @@ void draw_inner_box(Canvas& canvas, const Rect& box) {
 }
 
 void draw_button(Canvas& canvas, const Font& font, const Rect& button, std::string_view label, WidgetState state) {
-    const bool lit = state.lit && state.enabled;
-    const Rgba fill = state.primary ? lit ? Rgba(40, 70, 180) : Rgba(22, 40, 120)
-                      : lit ? Rgba(55, 55, 55)
-                                    : Rgba(28, 28, 28);
+    struct Fill {
+        Rgb calm, lit;
+    };
+    constexpr Fill PRIMARY{{22, 40, 120}, {40, 70, 180}}, PLAIN{{28, 28, 28}, {55, 55, 55}};
+    const Fill& fill = state.primary ? PRIMARY : PLAIN;
     const int alpha = state.enabled ? 255 : 110;
-    canvas.fill_round(button, Rgba(fill.rgb(), state.enabled ? 255 : 160), 10);
+    canvas.fill_round(button, Rgba(state.lit && state.enabled ? fill.lit : fill.calm, state.enabled ? 255 : 160), 10);
     canvas.frame(button, {255, 255, 255, alpha}, 2, 10);
     canvas.text_in(font, label, button, {255, 255, 255, alpha});
 }

@@ -7,6 +7,9 @@
 
 namespace qm {
 
+// The map's name in one of its spellings, without folder, extension and blanks around it; the letter case stays.
+std::string_view map_name_in(std::string_view spelling);
+
 // One map under its many spellings: "wendlemoor", "maps\Wendlemoor.JSON" and "data/maps/wendlemoor.json" are the same.
 // Held as the plain lower-case name; packets carry the wire path.
 class MapId {

@@ -33,11 +33,6 @@ void BanList::ban(const std::string& ip) {
     if (banned_.insert(ip).second) save();
 }
 
-void BanList::unban(const std::string& ip) {
-    counts_.erase(ip);
-    if (banned_.erase(ip) > 0) save();
-}
-
 void BanList::save() {
     json::array list;
     for (const std::string& ip : banned_) list.emplace_back(ip);
@@ -68,9 +63,7 @@ std::string describe_malformed(std::string_view line) {
     if (const auto password = key.find("password"); password != std::string::npos) {
         text = text.substr(0, password + 8) + "***";
     }
-    std::size_t end = 0;
-    for (std::size_t count = 0; count < SHOWN_CHARACTERS && end < text.size(); ++count) next_character(text, end);
-    return fmt::format("{} bytes: {}", length, escape_control(text.substr(0, end)));
+    return fmt::format("{} bytes: {}", length, escape_control(first_characters(text, SHOWN_CHARACTERS)));
 }
 
 } // namespace qm

@@ -22,7 +22,6 @@ public:
 
     bool banned(std::string_view ip) const { return banned_.contains(ip); }
     void ban(const std::string& ip);
-    void unban(const std::string& ip);
 
     // Writes the line to the malformed-input log, and says whether it was one too many; then its connection is closed.
     bool malformed(const std::string& ip, std::string_view line, Moment now);

@@ -12,12 +12,6 @@ constexpr std::size_t LONGEST_MESSAGE = 2000;
 constexpr std::size_t LONGEST_CHANNEL = 40;
 constexpr std::size_t TOLD_OUTSIDE = 500;
 
-std::string_view first_characters(std::string_view text, std::size_t count) {
-    std::size_t place = 0;
-    while (count-- > 0 && place < text.size()) next_character(text, place);
-    return text.substr(0, place);
-}
-
 std::string message_of(const Request& request) {
     return std::string(first_characters(text_or(request.packet, "message", ""), LONGEST_MESSAGE));
 }

@@ -12,7 +12,7 @@ namespace {
 constexpr std::size_t LONGEST_MAP_NAME = 100;
 
 json::object door_state(std::string_view map_key, const Doors::Door& door) {
-    return {{"type", "door_state"}, {"map", map_key}, {"x", door.x}, {"y", door.y}, {"open", door.open}};
+    return {{"type", "door_state"}, {"map", map_key}, {"x", door.tile.x}, {"y", door.tile.y}, {"open", door.open}};
 }
 
 } // namespace
@@ -21,7 +21,7 @@ void Doors::set(std::string_view map_key, const Door& door) {
     const auto map = doors_.find(std::string(map_key));
     if (map != doors_.end()) {
         const auto known = std::find_if(map->second.begin(), map->second.end(),
-                                        [&](const Door& one) { return one.x == door.x && one.y == door.y; });
+                                        [&](const Door& one) { return one.tile == door.tile; });
         if (known != map->second.end()) {
             known->open = door.open;
             return;
@@ -38,6 +38,19 @@ const std::vector<Doors::Door>& Doors::on_map(std::string_view map_key) const {
     return map == doors_.end() ? none : map->second;
 }
 
+std::optional<bool> Doors::is_open(std::string_view map_key, const MapGround& ground, Tile tile) const {
+    const std::optional<bool> at_first = ground.door(tile);
+    if (!at_first) return std::nullopt;
+    const std::vector<Door>& touched = on_map(map_key);
+    const auto door = std::find_if(touched.begin(), touched.end(), [&](const Door& one) { return one.tile == tile; });
+    return door == touched.end() ? at_first : door->open;
+}
+
+void set_door(GameServer& server, std::string_view map_key, const Doors::Door& door) {
+    server.doors.set(map_key, door);
+    server.outbox.broadcast_to_map(map_key, door_state(map_key, door));
+}
+
 void handle_door_state(const Request& request) {
     const json::value* x = find(request.packet, "x");
     const json::value* y = find(request.packet, "y");
@@ -48,9 +61,7 @@ void handle_door_state(const Request& request) {
         log_line("[DOOR][SERVER][DROP] bad coords/state from {}", request.id());
         return;
     }
-    const Doors::Door door{*column, *row, bool_or(request.packet, "open", false)};
-    request.server.doors.set(map, door);
-    request.server.outbox.broadcast_to_map(map, door_state(map, door));
+    set_door(request.server, map, {{*column, *row}, bool_or(request.packet, "open", false)});
 }
 
 void send_door_states(GameServer& server, const PlayerRecord& player) {

@@ -6,7 +6,7 @@
 #include <unordered_map>
 #include <vector>
 
-#include "base/json.h"
+#include "server/map_grounds.h"
 
 namespace qm {
 
@@ -18,13 +18,15 @@ struct Request;
 class Doors {
 public:
     struct Door {
-        std::int64_t x, y;
+        Tile tile;
         bool open;
     };
 
     void set(std::string_view map_key, const Door& door);
     // In the order in which they were first touched.
     const std::vector<Door>& on_map(std::string_view map_key) const;
+    // Nothing where there is no door.
+    std::optional<bool> is_open(std::string_view map_key, const MapGround& ground, Tile tile) const;
 
 private:
     // Far more than all maps have. Clients may name any tile of any map, and the server forgets none.
@@ -33,6 +35,9 @@ private:
     std::unordered_map<std::string, std::vector<Door>> doors_;
     std::size_t count_ = 0;
 };
+
+// Everybody on the map sees it.
+void set_door(GameServer& server, std::string_view map_key, const Doors::Door& door);
 
 void handle_door_state(const Request& request);
 

@@ -45,6 +45,7 @@ GameServer::GameServer(ServerSettings chosen, ServerFolders places, Loop loop, M
       updates(settings, folders.program, workers),
       world_clock(now.tick),
       weather(random, now),
+      residents(folders.data / "npcs.json", maps, random, now),
       started_(now.tick) {
     log_line("[INIT] {} accounts, characters in {}", accounts.size(), (folders.root / "players").string());
     const std::string map_folder = (folders.data / "maps").string();
@@ -69,6 +70,7 @@ SessionId GameServer::connected(std::unique_ptr<Channel> channel, std::string ip
     tell_community(fmt::format("[CONNECT] Client connected: {}", session.peer));
     outbox.send(session, world_clock.packet(now));
     outbox.send(session, weather.packet(now));
+    if (!residents.empty()) outbox.send(session, residents.snapshot());
     return session.id;
 }
 
@@ -166,6 +168,7 @@ void GameServer::change_player(const std::string& name, Moment now, std::functio
 void GameServer::update(Moment now) {
     if (world_clock.update(now.tick)) outbox.broadcast(world_clock.packet(now), "", Audience::everybody);
     update_weather(*this, now);
+    residents.update(*this, now);
     save_changed(now.tick);
     if (now.tick >= next_second_) {
         next_second_ = now.tick + std::chrono::seconds(1);
@@ -216,6 +219,11 @@ bool GameServer::shut_down(Moment now) {
         log_line("[STOP] Everybody is saved; {} were online.", players.all().size());
     }
     return failures == 0;
+}
+
+void GameServer::describe_map(const PlayerRecord& player) {
+    send_door_states(*this, player);
+    residents.introduce(*this, player);
 }
 
 void GameServer::look_for_hair() { hair = HairStyles(hair_pictures(folders.data)); }

@@ -13,7 +13,7 @@
 #include "server/doors.h"
 #include "server/friends.h"
 #include "server/json_files.h"
-#include "server/map_sizes.h"
+#include "server/map_grounds.h"
 #include "server/moment.h"
 #include "server/move_state.h"
 #include "server/move_streams.h"
@@ -24,6 +24,7 @@
 #include "server/player_table.h"
 #include "server/progress.h"
 #include "server/record_rules.h"
+#include "server/residents.h"
 #include "server/sessions.h"
 #include "server/settings.h"
 #include "server/staff.h"
@@ -83,6 +84,9 @@ public:
     // character.
     void change_player(const std::string& name, Moment now, std::function<void(PlayerRecord*)> change);
 
+    // To somebody who has just come to another map: its doors, and where its people are.
+    void describe_map(const PlayerRecord& player);
+
     // Hair styles may come and go while the server runs.
     void look_for_hair();
 
@@ -109,7 +113,7 @@ public:
 
     Staff staff;
     HairStyles hair;
-    MapSizes maps;
+    MapGrounds maps;
     const RecordRules rules;
     Updates updates;
     Random random;
@@ -121,6 +125,7 @@ public:
     Doors doors;
     WorldClock world_clock;
     Weather weather;
+    Residents residents;
 
 private:
     void leave(Session& session, Moment now);

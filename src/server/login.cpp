@@ -1,9 +1,13 @@
 #include "server/login.h"
 
+#include <algorithm>
+
 #include "base/log.h"
 #include "base/text.h"
-#include "server/creation.h"
+#include "characters/class_choice.h"
+#include "model/job_class.h"
 #include "server/public_record.h"
+#include "server/starter_outfit.h"
 #include "server/updates.h"
 
 namespace qm {
@@ -27,6 +31,12 @@ bool is_reserved_name(std::string_view name) {
 
 // --- Registration ---
 
+constexpr Rgb USUAL_HAIR_COLOR{72, 52, 40};
+
+bool is_offered_class(std::string_view jobclass) {
+    return std::find(OFFERED_CLASSES.begin(), OFFERED_CLASSES.end(), jobclass) != OFFERED_CLASSES.end();
+}
+
 struct Registration {
     std::string name, password, jobclass, hair_style;
     std::optional<Rgb> hair_color;
@@ -36,18 +46,18 @@ struct Registration {
 std::string read_registration(GameServer& server, const json::object& packet, Registration& wish) {
     wish.name = credential(packet, "username");
     wish.password = credential(packet, "password");
-    wish.jobclass = canonical_job_class(credential(packet, "jobclass"));
+    wish.jobclass = canon_jobclass_name(credential(packet, "jobclass"));
     const std::string hair = credential(packet, "hair_style");
 
     if (wish.name.empty() || wish.password.empty()) return "Username and password are required.";
     if (!valid_username(wish.name)) return "Username must be 3-20 chars [A-Z a-z 0-9 _].";
     if (!valid_password(wish.password)) return "Password must be at least 4 characters.";
-    if (!wish.jobclass.empty() && !job_class_offered(wish.jobclass)) return "Invalid class selection.";
+    if (!wish.jobclass.empty() && !is_offered_class(wish.jobclass)) return "Invalid class selection.";
     const auto style = hair.empty() ? server.hair.default_style() : server.hair.find(hair);
     if (!style) return "Invalid hairstyle selection.";
     wish.hair_style = *style;
     const json::value* color = find(packet, "hair_color");
-    wish.hair_color = color ? as_rgb(*color) : CREATION_HAIR_COLOR;
+    wish.hair_color = color ? as_rgb(*color) : USUAL_HAIR_COLOR;
     if (!wish.hair_color) return "Invalid hair color selection.";
     if (is_reserved_name(wish.name) || server.accounts.taken(wish.name) || server.store.has(wish.name) ||
         server.players.find(wish.name)) {
@@ -141,7 +151,7 @@ void enter_game(GameServer& server, Session& session, PlayerRecord loaded, Momen
                       {"quests", *player.fields().if_contains("quests")},
                       {"quest_defs", json::object()},
                       {"daily_quest_ids", json::array()},
-                      {"npcs", json::array()}};
+                      {"npcs", server.residents.states()}};
     answer(server, session, "login_result", true, std::move(data));
     const json::value* encounters = player.find("encounters_enabled");
     server.outbox.send(session,

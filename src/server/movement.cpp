@@ -6,7 +6,7 @@
 #include "base/numbers.h"
 #include "model/tile.h"
 #include "server/dispatch.h"
-#include "server/doors.h"
+#include "server/footpaths.h"
 #include "server/map_names.h"
 #include "server/pacing.h"
 
@@ -39,11 +39,6 @@ Wish read_wish(const json::object& packet) {
     if (const json::value* x = find(packet, "x")) wish.x = as_int(*x);
     if (const json::value* y = find(packet, "y")) wish.y = as_int(*y);
     return wish;
-}
-
-std::int64_t facing(std::int64_t dx, std::int64_t dy) {
-    if (dx != 0) return dx > 0 ? 2 : 3;
-    return dy > 0 ? 0 : 1;
 }
 
 PlayerMove move_of(GameServer& server, const PlayerRecord& player, std::int64_t epoch, bool server_drive) {
@@ -142,9 +137,8 @@ void handle_move(const Request& request) {
     }
     if (wish.dx == 0 && wish.dy == 0) return;
 
-    const MapSize size = server.maps.size_of(player.map(), request.now.tick);
-    const Tile to{bound<std::int64_t>(from.x + wish.dx, 0, size.width - 1),
-                  bound<std::int64_t>(from.y + wish.dy, 0, size.height - 1)};
+    const MapGround& ground = server.maps.of(player.map(), request.now.tick);
+    const Tile to = ground.nearest_inside({from.x + wish.dx, from.y + wish.dy});
     if (is_stale_step_back(request, from, to)) {
         log_line("[MOVE][DROP][REWIND] pid={} ({},{})->({},{})", request.id(), from.x, from.y, to.x, to.y);
         return refuse(request, wish);
@@ -179,7 +173,7 @@ void fetch_follower(GameServer& server, PlayerRecord& follower, const PlayerReco
     // To everybody, so that nobody on the old map sees him stand on.
     json::object place{{"x", follower.x()}, {"y", follower.y()}, {"map", follower.map()}, {"map_epoch", epoch}};
     server.outbox.broadcast(json::object{{"type", "player_update"}, {"player_id", name}, {"data", std::move(place)}});
-    send_door_states(server, follower);
+    server.describe_map(follower);
 }
 
 } // namespace qm

@@ -9,9 +9,7 @@
 #include "characters/cosmetics.h"
 #include "rules/skilltree_system.h"
 #include "server/chat.h"
-#include "server/creation.h"
 #include "server/dispatch.h"
-#include "server/doors.h"
 #include "server/map_names.h"
 #include "server/movement.h"
 
@@ -218,11 +216,6 @@ void take_skill_tree(PlayerRecord& player, const Report& report) {
     if (player.whole("skill_points_total") < spent) player.set("skill_points_total", spent);
 }
 
-void wear_class_sprite(PlayerRecord& player) {
-    json::object look{{"sprite_path", player.text("sprite_path")}, {"jobclass", player.text("jobclass")}};
-    if (apply_class_sprite(look)) player.set("sprite_path", look["sprite_path"]);
-}
-
 void take_progress(const Request& request, const Report& report) {
     PlayerRecord& player = request.player;
     // All values are read before the first is written, so that a bad one spoils nothing.
@@ -245,7 +238,7 @@ void take_progress(const Request& request, const Report& report) {
     if (const json::object* options = find_object(report.data, "options")) player.set("options", *options);
     take_hair(request, report);
     take_skill_tree(player, report);
-    wear_class_sprite(player);
+    player.set("sprite_path", json::value(sheet_for_class(player.text("sprite_path"), player.text("jobclass"))));
 }
 
 // ---- What the others hear -------------------------------------------------------------------------------------------
@@ -293,7 +286,7 @@ json::object news_of(const Request& request, const Report& report) {
 void arrive(const Request& request, bool follows) {
     GameServer& server = request.server;
     const PlayerRecord& player = request.player;
-    send_door_states(server, player);
+    server.describe_map(player);
     if (follows || player.flag("in_combat")) return;
     const std::int64_t epoch = server.moves.epoch(request.id());
     // Not to himself: he is there, and on a long line he has walked on by now.

@@ -11,8 +11,8 @@
 #include "characters/cosmetics.h"
 #include "model/job_class.h"
 #include "rules/professions.h"
-#include "server/creation.h"
 #include "server/map_names.h"
+#include "server/starter_outfit.h"
 
 namespace qm {
 namespace {
@@ -106,12 +106,17 @@ json::object tidy_weaknesses(const json::object& known) {
 }
 
 void keep_inside_map(PlayerRecord& record, const RecordRules& rules, Moment now) {
-    const MapSize size = rules.maps.size_of(record.map(), now.tick);
-    record.stand_at(bound<std::int64_t>(record.x(), 0, size.width - 1),
-                    bound<std::int64_t>(record.y(), 0, size.height - 1));
+    const Tile tile = rules.maps.of(record.map(), now.tick).nearest_inside({record.x(), record.y()});
+    record.stand_at(tile.x, tile.y);
 }
 
 } // namespace
+
+std::string sheet_for_class(std::string_view worn, std::string_view jobclass) {
+    if (!can_autoset_class_sprite(worn)) return std::string(worn);
+    const std::string sheet = class_sprite_for(jobclass);
+    return sheet.empty() ? std::string(BASE_PLAYER_SPRITE_PATH) : sheet;
+}
 
 PlayerRecord complete_record(const std::string& name, json::object fields, const RecordRules& rules, Moment now) {
     const bool has_total_exp = find(fields, "total_exp") != nullptr;
@@ -122,7 +127,7 @@ PlayerRecord complete_record(const std::string& name, json::object fields, const
     fields["hair_style"] = rules.hair.canonical(text_or(fields, "hair_style", ""));
     fields["hair_color"] = to_json(as_rgb(fields["hair_color"]));
     repair_starter_outfit(fields);
-    apply_class_sprite(fields);
+    fields["sprite_path"] = sheet_for_class(text_or(fields, "sprite_path", ""), text_or(fields, "jobclass", ""));
     if (!has_total_exp) {
         fields["total_exp"] = total_exp_from_level_exp(int_or(fields, "level", 1), int_or(fields, "exp", 0));
     }

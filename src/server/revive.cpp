@@ -52,6 +52,7 @@ void revive_at_inn(GameServer& server, PlayerRecord& player, Moment now) {
     server.outbox.broadcast(std::move(teleport));
     server.outbox.broadcast(
         json::object{{"type", "player_update"}, {"player_id", player.name()}, {"data", std::move(state)}});
+    server.describe_map(player);
     server.outbox.send_to(player.name(), system_line("You were revived at the last inn.", "system"));
 }
 

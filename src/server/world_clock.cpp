@@ -19,6 +19,8 @@ bool WorldClock::update(Tick now) {
     return true;
 }
 
+bool WorldClock::is_night() const { return time_ < DAY / 4 || time_ * 100 > DAY * 83; }
+
 json::object WorldClock::packet(Moment now) const {
     return {{"type", "world_time_update"}, {"time", time_}, {"seq", seq_}, {"server_ts", now.seconds()}};
 }

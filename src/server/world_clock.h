@@ -17,6 +17,8 @@ public:
     // True once a second, when the others should hear of it. A late tick moves the clock no further than any other.
     bool update(Tick now);
     json::object packet(Moment now) const;
+    // When the people of the world are at home: before six, and from five minutes to eight in the evening.
+    bool is_night() const;
 
 private:
     static constexpr auto TICK = std::chrono::seconds(1);

@@ -115,6 +115,37 @@ TEST_F(ClientTest, TheFormOutlivesTheServer) {
     EXPECT_TRUE(comes_in());
 }
 
+TEST_F(ClientTest, ALevelTenWithoutAClassIsAskedForOne) {
+    register_as("Dan");
+    client_->frames_until([] { return false; }, 1); // until the server has said all about him
+    net().receive(parse_json(R"({"type": "player_update", "player_id": "Dan", "data": {"level": 10, "jobclass": ""}})")
+                      .as_object());
+    for (int i = 0; i < 2; ++i) client_->frame();
+    press({Key::escape}); // is no answer
+    press({Key::right, Key::enter, Key::escape, Key::right, Key::enter, Key::enter});
+    ASSERT_TRUE(me());
+    EXPECT_EQ(me()->jobclass, "Cleric");
+    press({Key::escape, Key::escape}); // a question for leaving, and none for a class
+    EXPECT_TRUE(net().logged_in());
+    EXPECT_FALSE(me()->class_selecting);
+}
+
+TEST_F(ClientTest, AClosedWindowEndsWhateverIsUnderWay) {
+    client_->type("Eve");
+    press({Key::tab});
+    client_->type(PASSWORD);
+    client_->frames_until([&] { return net().connected(); });
+    press({Key::enter});
+    Event closed;
+    closed.kind = Event::Kind::quit;
+    client_->give(closed);
+    client_->frame();
+    EXPECT_FALSE(client_->goes_on());
+    const Tick begin = tick_now();
+    client_.reset();
+    EXPECT_LT(tick_now() - begin, 900ms); // at once, and not by giving up the script
+}
+
 TEST_F(ClientTest, ManyLoginsLeaveNothingBehind) {
     register_as("Cleo");
     std::size_t texts = 0;

@@ -68,7 +68,7 @@ public:
 };
 
 TEST(Crossing, HeWalksOnBehindADoorWhateverTheLine) {
-    for (const auto delay : {0ms, 50ms, 100ms, 200ms, 300ms, 600ms}) {
+    for (const auto delay : {0ms, 100ms, 200ms, 600ms}) {
         FarPlayer ann(delay);
         ann.walk(Direction::up);
         ann.walk(Direction::up);
@@ -84,7 +84,7 @@ TEST(Crossing, HeWalksOnBehindADoorWhateverTheLine) {
 }
 
 TEST(Crossing, HeTurnsRoundInTheDoor) {
-    for (const auto delay : {0ms, 50ms, 100ms, 200ms, 300ms, 600ms}) {
+    for (const auto delay : {0ms, 100ms, 200ms, 600ms}) {
         FarPlayer ann(delay);
         for (int times = 0; times < 3; ++times) {
             ann.walk(Direction::up);

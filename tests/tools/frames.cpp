@@ -10,7 +10,7 @@
 //     point X Y / click X Y   places of the picture, whatever the size of the window
 //     wheel ROWS
 //     step COUNT [MS]         so many frames, each so much later than the last one (16)
-//     until form|game|offline|TEXT   frames until it is so; TEXT is a part of a packet that comes in
+//     until form|game|offline frames until it is so
 //     packet JSON             as if the server had sent it
 //     sent                    prints the packets that were sent since the last time
 //     picture FILE.png        what the window shows

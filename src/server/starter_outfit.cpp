@@ -1,16 +1,12 @@
-#include "server/creation.h"
+#include "server/starter_outfit.h"
 
 #include <algorithm>
 #include <array>
 
 #include "base/text.h"
-#include "model/job_class.h"
 
 namespace qm {
 namespace {
-
-constexpr std::array<std::string_view, 6> OFFERED_CLASSES{"Mage",   "Thief",   "Archer",
-                                                          "Cleric", "Warrior", "Beast Master"};
 
 struct StarterItem {
     std::string_view slot, name, sprite;
@@ -45,10 +41,6 @@ std::string plain_text(const json::object& object, std::string_view key) {
 
 } // namespace
 
-std::string canonical_job_class(std::string_view text) { return canon_jobclass_name(text); }
-
-bool job_class_offered(std::string_view canonical) { return among(OFFERED_CLASSES, canonical); }
-
 json::object starter_shirt() { return starter_item(STARTER_OUTFIT[0]); }
 json::object starter_trousers() { return starter_item(STARTER_OUTFIT[1]); }
 
@@ -76,16 +68,6 @@ bool repair_starter_outfit(json::object& record) {
         }
     }
     return changed;
-}
-
-bool apply_class_sprite(json::object& record) {
-    const std::string stored = text_or(record, "sprite_path", "");
-    if (!can_autoset_class_sprite(stored)) return false;
-    std::string sheet = class_sprite_for(text_or(record, "jobclass", ""));
-    if (sheet.empty()) sheet = BASE_PLAYER_SPRITE_PATH;
-    if (stored == sheet) return false;
-    record["sprite_path"] = sheet;
-    return true;
 }
 
 } // namespace qm
