@@ -62,6 +62,12 @@ public:
         }
         world_.emplace(WorldParts{assets, maps, sheets, wardrobe, frame, net_}, Place{MapId("wendlemoor"), {12, 6}});
     }
+    // Nobody walks in it, and nothing new comes into view.
+    void quiet_frame(Canvas& canvas) {
+        now_ += 16ms;
+        world_->update(now_, canvas.size());
+        world_->draw(canvas);
+    }
     void frame(Canvas& canvas) {
         now_ += 16ms;
         for (const auto& [id, standing] : net_.roster().all()) {
@@ -81,6 +87,44 @@ private:
     std::optional<World> world_;
     int turn_ = 0;
 };
+
+// A square map of the same tiles, again and again.
+json::object repeated(json::object map, std::size_t side) {
+    const auto width = static_cast<std::size_t>(int_or(map, "width", 1));
+    for (auto& [layer, value] : map) {
+        if (!value.is_array()) continue;
+        const json::array rows = std::exchange(value.get_array(), {});
+        for (std::size_t y = 0; y < side; ++y) {
+            const json::array& row = rows.at(y % rows.size()).as_array(); // without the empty cells at its end
+            json::array longer;
+            for (std::size_t x = 0; x < side; ++x) {
+                longer.push_back(x % width < row.size() ? row[x % width] : json::value(0));
+            }
+            value.get_array().push_back(std::move(longer));
+        }
+    }
+    map["width"] = map["height"] = side;
+    return map;
+}
+
+// The most pixels that are kept of one group of layers on a walk all over a map, in screens.
+double screens_kept(const MapPicture& map) {
+    TileChunkCache chunks;
+    SoftwareCanvas canvas(SCREEN);
+    Camera camera;
+    std::size_t most = 0;
+    for (int y = 0; y < map.document().height(); y += 4) {
+        for (int x = 0; x < map.document().width(); x += 4) {
+            camera.place(map.document(), {x, y}, SCREEN);
+            const View view(map.document(), camera, SCREEN);
+            for (const TileGroup group : {TileGroup::floor, TileGroup::roof}) {
+                chunks.draw(canvas, map, view, group, 0);
+                most = std::max(most, chunks.pixels(group));
+            }
+        }
+    }
+    return double(most) / (SCREEN.w * SCREEN.h);
+}
 
 } // namespace
 
@@ -110,4 +154,20 @@ int main(int argc, char** argv) {
     report("a frame with 40 players", time_with(40), "one full-screen blend of SDL", full_screen_blend(), 4);
     const double few = time_with(10);
     report("a frame with 100 players", time_with(100), "with 10", few, 2);
+
+    MapDocument document(write_json(repeated(assets.read_json("maps/wendlemoor.json").as_object(), 100)));
+    std::vector<MapPicture::TilesetPtr> tilesets;
+    for (const std::string& file : document.tilesets()) {
+        const Image picture = decode_image(assets.read_bytes("tiles/" + file));
+        tilesets.push_back(std::make_shared<const Tileset>(picture, document.tile_size()));
+    }
+    fmt::print("a walk all over a map of 100 x 100 tiles keeps {:.2f} screens of a group (at most 4)\n",
+               screens_kept(MapPicture(std::move(document), std::move(tilesets))));
+
+    Crowded town(assets, maps, sheets, wardrobe, frame, 40);
+    for (int i = 0; i < 200; ++i) town.quiet_frame(canvas);
+    const std::uint64_t images = Image::made(), texts = fonts.rendered();
+    town.quiet_frame(canvas);
+    fmt::print("a quiet frame makes {} images and renders {} texts (at most 0)\n", Image::made() - images,
+               fonts.rendered() - texts);
 }

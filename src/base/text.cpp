@@ -84,10 +84,15 @@ std::string join(const std::vector<std::string>& parts, std::string_view separat
 
 std::string replace_all(std::string text, std::string_view from, std::string_view to) {
     if (from.empty()) return text;
-    for (auto place = text.find(from); place != std::string::npos; place = text.find(from, place + to.size())) {
-        text.replace(place, from.size(), to);
+    // Built anew: replacing in place would move the rest of the text once for every find.
+    std::string result;
+    std::size_t copied = 0;
+    for (auto place = text.find(from); place != std::string::npos; place = text.find(from, copied)) {
+        result.append(text, copied, place - copied).append(to);
+        copied = place + from.size();
     }
-    return text;
+    if (copied == 0) return text;
+    return result.append(text, copied);
 }
 
 std::string escape_control(std::string_view text) {

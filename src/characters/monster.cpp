@@ -7,6 +7,8 @@
 #include "base/numbers.h"
 #include "base/text.h"
 #include "rules/ability_dict.h"
+#include "rules/fixed_abilities.h"
+#include "rules/plain_ability.h"
 
 namespace qm {
 namespace {
@@ -64,15 +66,24 @@ std::vector<Drop> read_drops(const json::object& object, std::string_view monste
     return drops;
 }
 
+using AbilityReader = AbilityPtr (*)(const json::object&);
+
+// What nobody knows by its exact name may still be one that monsters have: "iceshard", or a spell among the skills.
+AbilityPtr read_ability(const json::object& data, AbilityReader read) {
+    AbilityPtr ability = read(data);
+    if (!dynamic_cast<const PlainAbility*>(ability.get())) return ability;
+    AbilityPtr own = monster_ability(ability->name());
+    return own ? own : ability;
+}
+
 // An ability may be given by its name alone.
-std::vector<AbilityPtr> read_abilities(const json::object& object, std::string_view key,
-                                       AbilityPtr (*read)(const json::object&)) {
+std::vector<AbilityPtr> read_abilities(const json::object& object, std::string_view key, AbilityReader read) {
     std::vector<AbilityPtr> abilities;
     for (const json::value& entry : list_of(object, key)) {
         if (const json::object* ability = entry.if_object()) {
-            abilities.push_back(read(*ability));
+            abilities.push_back(read_ability(*ability, read));
         } else if (const auto name = as_text(entry)) {
-            abilities.push_back(read({{"name", *name}}));
+            abilities.push_back(read_ability({{"name", *name}}, read));
         }
     }
     return abilities;

@@ -45,7 +45,7 @@ Player::Player(std::int64_t tile_x, std::int64_t tile_y, std::string called)
 
 ActionResult Player::attack(Actor& target, Random& random) {
     const std::int64_t base = 5 + stats.get("STR", 5);
-    const bool critical = random.unit() < static_cast<double>(stats["LCK"]) / 100.0;
+    const bool critical = random.chance(static_cast<double>(stats["LCK"]) / 100.0);
     const double variance = random.real(0.85, 1.15);
     const double varied = static_cast<double>(base) * (critical ? 2.0 : 1.0) * variance;
     const std::int64_t mitigation = floor_div<std::int64_t>(target.stats["DEF"], 2);

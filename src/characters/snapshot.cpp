@@ -93,10 +93,10 @@ const std::vector<Field>& fields() {
         {"gold",                    "wnupb", KEEPS,  whole(ANY, &P::gold)},
         {"jobclass",                "wnupb", KEEPS,  text_or_null(&P::jobclass)},
         {"professions",             "wnupb", KEEPS,  professions()},
-        {"skill_tree_ranks",        "wnupb", KEEPS,  tally(&P::skill_tree_ranks)},
+        {"skill_tree_ranks",        "wnupb", KEEPS,  tally_or_null(&P::skill_tree_ranks)},
         {"skill_points_total",      "wnupb", KEEPS,  whole(NOT_NEGATIVE, &P::skill_points_total)},
         {"skill_points_available",  "w----", KEEPS,  derived(get_skill_points_available)},
-        {"monster_kills",           "wn-p-", KEEPS,  tally(&P::monster_kills)},
+        {"monster_kills",           "wn-p-", KEEPS,  tally_or_null(&P::monster_kills)},
         {"known_enemy_weaknesses",  "wn-pb", KEEPS,  known_weaknesses()},
         {"boss_cooldowns",          "wn---", KEEPS,  json_object(&P::boss_cooldowns)},
 
@@ -110,7 +110,7 @@ const std::vector<Field>& fields() {
         {"magic",                   "w----", KEEPS,  derived([](const P& p) { return abilities(p.magic); })},
         {"skills",                  "w----", KEEPS,  derived([](const P& p) { return abilities(p.skills); })},
         {"boost_points",            "wn--b", KEEPS,  whole(ANY, &P::boost_points)},
-        {"boost_max",               "wn--b", KEEPS,  whole({1, ANY.high}, &P::boost_max)},
+        {"boost_max",               "wn--b", KEEPS,  positive(&P::boost_max)},
         {"in_combat",               "wnupb", KEEPS,  flag(&P::in_combat)},
         // Beside them "status_poison" and its like hold the turns left of each status: see STATUS_PREFIX.
 

@@ -36,10 +36,10 @@ std::optional<StackedItem> read_stack(const json::value& entry) {
 
 std::vector<std::string> words_of(const json::value& value) {
     std::vector<std::string> words;
-    const auto add = [&words](const json::value& entry) {
+    std::set<std::string> known;
+    const auto add = [&](const json::value& entry) {
         std::string word = lower(trim(as_text(entry).value_or("")));
-        if (word.empty() || std::find(words.begin(), words.end(), word) != words.end()) return;
-        words.push_back(std::move(word));
+        if (!word.empty() && known.insert(word).second) words.push_back(std::move(word));
     };
     if (const json::array* list = value.if_array()) {
         for (const json::value& entry : *list) add(entry);

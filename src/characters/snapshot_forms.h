@@ -96,16 +96,37 @@ Form whole(Range range, Path... path) {
                 path...);
 }
 
-// Names with whole numbers. Null is the empty table.
+// The same for what can't be 0 or less: such a number says that there is none.
+template <class... Path>
+Form positive(Path... path) {
+    return form([](std::int64_t field) { return json::value(field); },
+                [](const json::value& value) {
+                    const auto number = as_int(value);
+                    return number && *number > 0 ? number : std::nullopt;
+                },
+                path...);
+}
+
+// Names with whole numbers.
 template <class... Path>
 Form tally(Path... path) {
     return form([](const Tally& field) { return json::value(to_json(field)); },
-                [](const json::value& value) -> std::optional<Tally> {
-                    if (value.is_null()) return Tally();
-                    if (!value.is_object()) return std::nullopt;
-                    return numbers_of(value.get_object());
+                [](const json::value& value) {
+                    const json::object* object = value.if_object();
+                    return object ? std::optional(numbers_of(*object)) : std::nullopt;
                 },
                 path...);
+}
+
+// The same; null is the empty table.
+template <class... Path>
+Form tally_or_null(Path... path) {
+    Form form = tally(path...);
+    form.read = [read = std::move(form.read)](Player& player, const json::value& value) {
+        static const json::value empty(json::object_kind);
+        return read(player, value.is_null() ? empty : value);
+    };
+    return form;
 }
 
 // [red, green, blue] or null.

@@ -13,7 +13,7 @@ namespace qm {
 class Player;
 
 // Asks the person at the screen for a job class. Nobody waits for the answer: it arrives later, through
-// `adopt_class` (levelling.h).
+// `adopt_class` (class_choice.h).
 class ClassChooser {
 public:
     virtual ~ClassChooser() = default;

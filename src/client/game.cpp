@@ -19,7 +19,12 @@ const Game::KeyAction Game::KEYS[] = {
 };
 
 Game::Game(ClientContext& context)
-    : Asking(context.io), context_(context), player_(context.net.roster().local()), world_(context.world) {
+    : Asking(context.io),
+      context_(context),
+      line_lost_(context.io),
+      player_(context.net.roster().local()),
+      world_(context.world),
+      chat_(context) {
     take_over_options();
     music_ = world_.map().id();
     context_.audio.play_bgm_for_map(music_.text());
@@ -44,17 +49,19 @@ void Game::handle(const Event& event, const Pointer&) {
 }
 
 void Game::update(Tick now, Size size) {
-    if (!context_.net.connected()) give(GameWish::connection_lost);
+    if (!context_.net.connected()) line_lost_.put({});
     maybe_select_class_at_level_10(*player_, around());
     if (chooses_class()) give(GameWish::choose_class);
     world_.update(now, size, keys_.direction());
     if (keys_.direction()) heard_.reset();
     keys_.frame_over();
     follow_music(now);
+    chat_.update(now);
 }
 
 void Game::draw(Canvas& canvas, const Pointer&) {
     world_.draw(canvas);
+    chat_.draw(canvas);
     if (heard_) draw_spoken_line(canvas);
 }
 

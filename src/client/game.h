@@ -2,16 +2,18 @@
 
 #include <optional>
 #include <string>
+#include <variant>
 
 #include "base/random.h"
 #include "characters/surroundings.h"
+#include "client/chat_lines.h"
 #include "front/client_context.h"
 #include "world/walk_keys.h"
 
 namespace qm {
 
 // What the game asks of the script that runs it.
-enum class GameWish { leave, choose_class, connection_lost };
+enum class GameWish { leave, choose_class };
 
 // The player's character in his world, from login to logout: the lowest screen all the while.
 class Game final : public Asking<GameWish>, private ClassChooser {
@@ -27,6 +29,8 @@ public:
     void covered() override { keys_.release(); }
 
     const std::string& player_name() const { return player_->id; }
+    // Ends when the line is lost, whatever the game shows meanwhile.
+    asio::awaitable<std::monostate> line_lost() { return line_lost_.take(); }
     bool chooses_class() const { return player_->class_selecting; }
     // The class that he has now, and the one that he takes.
     const std::string& current_class() const { return player_->jobclass; }
@@ -53,9 +57,11 @@ private:
     void draw_spoken_line(Canvas& canvas) const;
 
     ClientContext& context_;
+    Mailbox<std::monostate> line_lost_;
     const PlayerPtr player_;
     Random random_;
     World world_;
+    ChatLines chat_;
     WalkKeys keys_;
     std::optional<SpokenLine> heard_; // stays until a key is pressed or he walks on
     MapId music_;                     // the map whose music plays

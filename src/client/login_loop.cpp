@@ -1,5 +1,9 @@
 #include "client/login_loop.h"
 
+#include <boost/asio/co_spawn.hpp>
+#include <boost/asio/deferred.hpp>
+#include <boost/asio/experimental/parallel_group.hpp>
+
 #include "client/game.h"
 #include "front/class_screen.h"
 #include "front/login.h"
@@ -22,23 +26,37 @@ asio::awaitable<void> choose_class(ClientContext& context, Game& game) {
     game.adopt(jobclass.value_or(""));
 }
 
+asio::awaitable<void> play_until_logout(ClientContext& context, Game& game) {
+    while (true) {
+        if (co_await game.answer() == GameWish::choose_class) {
+            if (game.chooses_class()) co_await choose_class(context, game);
+            continue;
+        }
+        QuestionScreen sure(context, {"Log out", "Leave the game for now?", "Log out", "Keep playing"});
+        if (co_await context.screens.ask(sure)) co_return;
+    }
+}
+
 asio::awaitable<FormStart> play(ClientContext& context) {
     Game game(context);
     const Screens::Opened shown = context.screens.open(game);
-    while (context.net.connected()) {
-        const GameWish wish = co_await game.answer();
-        if (wish == GameWish::choose_class && game.chooses_class()) co_await choose_class(context, game);
-        if (wish != GameWish::leave) continue;
+    // A question that is still open closes when the line is lost.
+    const auto [order, failure, ignored, nothing] =
+        co_await asio::experimental::make_parallel_group(
+            asio::co_spawn(context.io, play_until_logout(context, game), asio::deferred),
+            asio::co_spawn(context.io, game.line_lost(), asio::deferred))
+            .async_wait(asio::experimental::wait_for_one(), asio::use_awaitable);
+    const bool logs_out = order[0] == 0;
+    if (logs_out && failure) std::rethrow_exception(failure);
 
-        QuestionScreen sure(context, {"Log out", "Leave the game for now?", "Log out", "Keep playing"});
-        if (!co_await context.screens.ask(sure)) continue;
+    FormStart next;
+    if (logs_out) {
         game.report_last();
-        co_await context.net.disconnect();
-        co_return FormStart();
+    } else {
+        next = {"Connection to the server was lost.", game.player_name()};
     }
-    FormStart again{"Connection to the server was lost.", game.player_name()};
     co_await context.net.disconnect(); // what the server last said is no longer true
-    co_return again;
+    co_return next;
 }
 
 } // namespace

@@ -4,9 +4,9 @@
 
 namespace qm {
 
-bool open_web_link(const std::string& address) {
-    const bool is_web = address.starts_with("https://") || address.starts_with("http://");
-    return is_web && SDL_OpenURL(address.c_str()) == 0;
+std::string open_web_link(const std::string& address) {
+    if (!address.starts_with("https://") && !address.starts_with("http://")) return "not a web address";
+    return SDL_OpenURL(address.c_str()) == 0 ? "" : SDL_GetError();
 }
 
 } // namespace qm

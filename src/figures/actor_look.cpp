@@ -69,9 +69,9 @@ public:
         };
         if (tool && tool_behind) add(tool->frame(pose));
         add_worn(true);
-        const Rgb tint = tinted ? figure.tint_.value_or(UNCHANGED) : UNCHANGED;
-        add(body.sheet->frame(pose), body.tint ? UNCHANGED : tint);
-        if (body.tint && tint != UNCHANGED) add(body.tint->frame(pose), tint);
+        const std::optional<Rgb> tint = tinted ? figure.tint_ : std::nullopt;
+        add(body.sheet->frame(pose), body.tint ? UNCHANGED : tint.value_or(UNCHANGED));
+        if (body.tint && tint) add(body.tint->frame(pose), *tint);
         add_worn(false);
         if (tool && !tool_behind) add(tool->frame(pose));
     }

@@ -4,7 +4,7 @@
 
 #include <algorithm>
 #include <iterator>
-#include <vector>
+#include <span>
 
 #include "base/numbers.h"
 #include "base/text.h"
@@ -51,37 +51,67 @@ Nameplate nameplate_of(const Player& player, bool is_local, StaffTitle listed) {
 
 bool role_has_nameplate(std::string_view role) { return is_one_of(lower(role), ROLES_WITH_PLATE); }
 
-int draw_nameplate(Canvas& canvas, Fonts& fonts, const Nameplate& plate, Point anchor, int tile_size, bool compact) {
+WrittenPlate::WrittenPlate(Fonts& fonts, const Nameplate& plate, int tile_size, bool compact) : tile_size_(tile_size) {
     const auto share = [tile_size](double part) { return int(round_even(tile_size * part)); };
     const int base = std::clamp(share(0.42), 12, 30), size = plate.is_player ? base + 2 : base + 1;
-    constexpr Rgb EDGE{0, 0, 0};
-
-    struct Line {
-        Image picture;
-        int raised = 0;
+    const auto write = [&](std::string_view text, Rgb colour, int font_size, int raised = 0) {
+        constexpr Rgb EDGE{0, 0, 0};
+        add(fonts.get(font_size).outlined_picture(text, colour, EDGE, 1, false), raised);
     };
-    std::vector<Line> lines;
-    const auto add = [&](std::string_view text, Rgb colour, int font_size, int raised = 0) {
-        lines.push_back({fonts.get(font_size).outlined_picture(text, colour, EDGE, 1, false), raised});
-    };
-    if (plate.level) add(fmt::format("[{}]", *plate.level), level_colour(*plate.level), size);
-    if (plate.title == StaffTitle::game_master) add("Game Master", {255, 0, 0}, size + 2, 2);
-    if (plate.title == StaffTitle::moderator) add("Moderator", {180, 100, 255}, size + 2, 2);
-    add(plate.name.empty() ? "NPC" : plate.name, {255, 255, 255}, size);
+    if (plate.level) write(fmt::format("[{}]", *plate.level), level_colour(*plate.level), size);
+    if (plate.title == StaffTitle::game_master) write("Game Master", {255, 0, 0}, size + 2, 2);
+    if (plate.title == StaffTitle::moderator) write("Moderator", {180, 100, 255}, size + 2, 2);
+    write(plate.name.empty() ? "NPC" : plate.name, {255, 255, 255}, size);
 
-    int line_height = 1;
-    for (const Line& line : lines) line_height = std::max(line_height, line.picture.height() - 2);
-    const int count = int(lines.size()), gap = std::max(1, share(compact ? 0.04 : 0.05));
-    const int lift = 18 + (plate.title == StaffTitle::none ? 0 : std::max(2, share(0.08)));
-    const int top = anchor.y - count * line_height - (count - 1) * gap - lift;
+    gap_ = std::max(1, share(compact ? 0.04 : 0.05));
+    lift_ = 18 + (plate.title == StaffTitle::none ? 0 : std::max(2, share(0.08)));
+}
 
-    int y = top;
-    for (const Line& line : lines) {
+void WrittenPlate::add(const Image& picture, int raised) {
+    lines_[static_cast<std::size_t>(count_++)] = {picture, raised};
+    line_height_ = std::max(line_height_, picture.height() - 2);
+    width_ = std::max(width_, picture.width() - 2);
+}
+
+Rect WrittenPlate::area(Point anchor) const {
+    const int height = count_ * line_height_ + (count_ - 1) * gap_;
+    return {anchor.x + tile_size_ / 2 - width_ / 2, anchor.y - height - lift_, width_, height};
+}
+
+void WrittenPlate::draw(Canvas& canvas, Point anchor) const {
+    int y = area(anchor).y;
+    for (const Line& line : std::span(lines_).first(static_cast<std::size_t>(count_))) {
         const int width = std::max(1, line.picture.width() - 2);
-        canvas.draw(line.picture, {anchor.x + tile_size / 2 - width / 2 - 1, y - 1 - line.raised});
-        y += line_height + gap;
+        canvas.draw(line.picture, {anchor.x + tile_size_ / 2 - width / 2 - 1, y - 1 - line.raised});
+        y += line_height_ + gap_;
     }
-    return top;
+}
+
+std::vector<int> keep_apart(std::vector<Rect> plates) {
+    constexpr int HIGHEST = 3; // times his plate
+    std::vector<int> raised;
+    raised.reserve(plates.size());
+    for (Rect& plate : plates) {
+        const Rect wanted = plate;
+        const auto is_near = [&] { return wanted.y - plate.y <= HIGHEST * plate.h; };
+        for (std::size_t i = 0; i < raised.size() && is_near();) {
+            if (plate.cut(plates[i]).empty()) {
+                ++i;
+            } else {
+                plate.y = plates[i].y - plate.h;
+                i = 0; // there may be one that was passed already
+            }
+        }
+        if (!is_near()) plate = wanted;
+        raised.push_back(wanted.y - plate.y);
+    }
+    return raised;
+}
+
+int draw_nameplate(Canvas& canvas, Fonts& fonts, const Nameplate& plate, Point anchor, int tile_size, bool compact) {
+    const WrittenPlate written(fonts, plate, tile_size, compact);
+    written.draw(canvas, anchor);
+    return written.area(anchor).y;
 }
 
 } // namespace qm

@@ -1,9 +1,11 @@
 #pragma once
 
+#include <array>
 #include <cstdint>
 #include <optional>
 #include <string>
 #include <string_view>
+#include <vector>
 
 #include "characters/player.h"
 #include "engine/canvas.h"
@@ -26,8 +28,33 @@ Nameplate nameplate_of(const Player& player, bool is_local, StaffTitle listed = 
 // Characters of the game have one when they offer something.
 bool role_has_nameplate(std::string_view role);
 
-// `anchor` lies above the head, at the left edge of the tile. Returns the upper edge, for what is stacked above.
-// `compact` sets the lines closer, as in combat.
+// A plate with its text rendered, to be drawn wherever there is room. `compact` sets the lines closer, as in combat.
+class WrittenPlate {
+public:
+    WrittenPlate(Fonts& fonts, const Nameplate& plate, int tile_size, bool compact = false);
+
+    // What it covers. `anchor` lies above the head, at the left edge of the tile.
+    Rect area(Point anchor) const;
+    void draw(Canvas& canvas, Point anchor) const;
+
+private:
+    struct Line {
+        Image picture;
+        int raised = 0;
+    };
+    void add(const Image& picture, int raised);
+
+    std::array<Line, 3> lines_; // level, title, name
+    int count_ = 0;
+    int tile_size_, gap_, lift_;
+    int line_height_ = 1, width_ = 1;
+};
+
+// By how much each plate has to rise so that it covers none before it, and people side by side can be told apart. In a
+// crowd there is no room for all: who would have to rise too far stays where he is.
+std::vector<int> keep_apart(std::vector<Rect> plates);
+
+// Returns the upper edge, for what is stacked above.
 int draw_nameplate(Canvas& canvas, Fonts& fonts, const Nameplate& plate, Point anchor, int tile_size,
                    bool compact = false);
 

@@ -109,8 +109,8 @@ void ClassScreen::draw(Canvas& canvas, const Pointer& pointer) {
     draw_details(canvas, details);
 
     const Rect back{panel.right() - 144, panel.bottom() - 46, 120, 34};
-    const std::string_view hint = wording_.may_refuse ? "Arrows: look around   Enter or click: choose   Esc: cancel"
-                                                      : "Arrows: look around   Enter or click: choose";
+    const std::string_view hint = wording_.may_refuse ? "Enter/Space confirms | Click class to confirm | Esc cancels"
+                                                      : "Enter/Space confirms | Click class to confirm";
     canvas.text(type.small, hint, {panel.x + 24, back.centre().y - type.small.height() / 2}, front::HINT);
     if (wording_.may_refuse) {
         if (!confirming_) buttons_.add(back, Button::back);
@@ -132,8 +132,7 @@ void ClassScreen::draw_card(Canvas& canvas, int index, const Rect& card) {
     canvas.fill_round(card, chosen ? Rgba(16, 34, 68) : Rgba(11, 22, 42), 10);
     canvas.frame(card, chosen ? lighter(offered.accent, 36) : Rgba(90, 110, 150), 2, 10);
     const int side = figure_side(card); // it stands below the words
-    draw_sheet(canvas, index, {card.right() - side - 6, card.bottom() - side - 2, side, side},
-               turning(now_ - opened_, chosen));
+    draw_sheet(canvas, index, {card.right() - side - 6, card.bottom() - side - 2, side, side}, turning(now_ - opened_));
     canvas.text(context_.type.text, offered.name, {card.x + 14, card.y + 10},
                 chosen ? Rgba(250, 252, 255) : Rgba(220, 228, 245));
     canvas.text(context_.type.small, offered.role, {card.x + 14, card.y + 34},
@@ -162,7 +161,7 @@ void ClassScreen::draw_dialog(Canvas& canvas, const Pointer& pointer) {
     const OfferedClass& offered = CLASS_CHOICES[static_cast<std::size_t>(chosen_)];
     const Typefaces& type = context_.type;
     canvas.fill(canvas.area(), {0, 0, 0, 150});
-    const Rect dialog = centred({460, 196}, canvas.area().centre());
+    const Rect dialog = centred({460, 214}, canvas.area().centre());
     canvas.fill_round(dialog.inset(-6), {0, 0, 0, 140}, 14);
     canvas.fill_round(dialog, {12, 24, 52}, 12);
     canvas.fill_round({dialog.x + 2, dialog.y + 2, dialog.w - 4, 34}, lighter(offered.accent, 26, 120), 10);
@@ -177,8 +176,7 @@ void ClassScreen::draw_dialog(Canvas& canvas, const Pointer& pointer) {
     canvas.text(type.small, offered.role, {icon.right() + 14, icon.y + 42}, front::NOTE);
 
     const Rect no{dialog.right() - 128, dialog.bottom() - 48, 112, 34}, yes = no.moved(-124, 0);
-    canvas.text(type.small, "Enter: yes   Esc: no", {dialog.x + 18, no.centre().y - type.small.height() / 2},
-                front::HINT);
+    canvas.text(type.small, "Enter/Y confirm   Esc/N cancel", {dialog.x + 18, icon.bottom() + 8}, front::HINT);
     buttons_.add(yes, Button::confirm);
     buttons_.add(no, Button::cancel);
     draw_button(canvas, type.small, yes, "Confirm", {.lit = pointer.on(yes), .primary = true});

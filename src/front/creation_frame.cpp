@@ -17,10 +17,9 @@ Rect draw_creation_frame(Canvas& canvas, const Typefaces& type, std::string_view
     return panel;
 }
 
-Pose turning(Tick::duration shown, bool walking) {
+Pose turning(Tick::duration shown) {
     constexpr Direction ROUND[] = {Direction::down, Direction::right, Direction::up, Direction::left};
-    constexpr auto QUARTER = 1'280ms, STEP = 160ms;
-    return {.facing = ROUND[shown / QUARTER % 4], .frame = walking ? static_cast<int>(shown / STEP % 4) : 0};
+    return {.facing = ROUND[shown / 300ms % 4]};
 }
 
 int figure_side(const Rect& box) { return std::max(1, std::min(box.w, box.h) / ActorSheet::SIDE) * ActorSheet::SIDE; }

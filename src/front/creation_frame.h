@@ -11,8 +11,8 @@ namespace qm {
 // Returns the panel.
 Rect draw_creation_frame(Canvas& canvas, const Typefaces& type, std::string_view title, std::string_view subtitle);
 
-// Figures look at the player first, then turn a quarter of the way at a time. They may walk on the spot meanwhile.
-Pose turning(Tick::duration shown, bool walking);
+// Figures look at the player first, then turn a quarter of the way at a time.
+Pose turning(Tick::duration shown);
 
 // The side of a figure in a box: as large as whole steps allow, so that its pixels stay square.
 int figure_side(const Rect& box);

@@ -162,7 +162,9 @@ void HairScreen::draw(Canvas& canvas, const Pointer& pointer) {
     draw_preview(canvas, right);
 
     const Rect next{panel.right() - 140, panel.bottom() - 46, 120, 34}, back = next.moved(-132, 0);
-    const std::string_view hint = "Left/Right: hairstyle   Up/Down: color   Enter: continue   Esc: cancel";
+    const std::string_view hint =
+        "A/D: hairstyle  Wheel/Drag/Swipe/PgUp/PgDn: scroll list  W/S: color  "
+        "Enter/Space: continue  Esc: cancel";
     canvas.text(type.small, ellipsize(type.small, hint, back.x - panel.x - 40),
                 {panel.x + 24, next.centre().y - type.small.height() / 2}, front::HINT);
     areas_.add(back, {Target::back});
@@ -189,7 +191,7 @@ void HairScreen::draw_styles(Canvas& canvas, const Rect& area, const Pointer& po
 
         const Rect head{card.right() - 62, card.y + 6, 56, CARD_HEIGHT - 12};
         canvas.fill_round(head, {16, 30, 58}, 6);
-        draw_head(canvas, looks_[static_cast<std::size_t>(i)], head, turning(now_ - opened_, false));
+        draw_head(canvas, looks_[static_cast<std::size_t>(i)], head, turning(now_ - opened_));
         canvas.frame(head, chosen ? Rgba(114, 140, 182) : Rgba(86, 108, 146), 1, 6);
         const std::string& label = styles_[static_cast<std::size_t>(i)].label;
         const std::vector<std::string> lines = wrap_words(font, label, head.x - card.x - 16);
@@ -230,9 +232,10 @@ void HairScreen::draw_preview(Canvas& canvas, const Rect& box) {
     canvas.text(type.text, "Preview", {x, box.y + 10}, front::TITLE);
     canvas.text(type.small, styles_[static_cast<std::size_t>(style_)].label, {x, box.y + 38}, front::NOTE);
     canvas.text(type.small, HAIR_COLOURS[static_cast<std::size_t>(colour_)].name, {x, box.y + 58}, front::NOTE);
-    const Rect stage{box.x + 16, box.y + 90, box.w - 32, box.h - 106};
+    canvas.text(type.small, "Base + Gray Shirt + Gray Pants", {x, box.y + 78}, front::HINT);
+    const Rect stage{box.x + 16, box.y + 110, box.w - 32, box.h - 126};
     canvas.fill_round(stage, {16, 28, 56}, 10);
-    draw_figure(canvas, looks_[static_cast<std::size_t>(style_)], stage, turning(now_ - opened_, true));
+    draw_figure(canvas, looks_[static_cast<std::size_t>(style_)], stage, turning(now_ - opened_));
     canvas.frame(stage, {110, 132, 174}, 1, 10);
 }
 

@@ -23,8 +23,8 @@ public:
         while (true) {
             const FormWish wish = co_await form_.answer();
             if (wish == FormWish::community) {
-                const bool opened = open_web_link(context_.settings.community_link);
-                form_.say(opened ? "Opening Discord..." : "Discord could not be opened.");
+                const std::string fault = open_web_link(context_.settings.community_link);
+                form_.say(fault.empty() ? "Opening Discord..." : "Discord open failed: " + fault);
                 continue;
             }
             if (wish == FormWish::sign_up && !co_await sign_up()) continue;
@@ -76,9 +76,9 @@ private:
     }
 
     asio::awaitable<bool> has_line() {
-        const RequestResult line = co_await line_.ready();
-        if (!line.ok()) form_.say(line.reason);
-        co_return line.ok();
+        const bool has_line = co_await line_.ready();
+        if (!has_line) form_.say({}); // it tells by itself that the server is missing, as long as it is
+        co_return has_line;
     }
 
     ClientContext& context_;

@@ -17,14 +17,12 @@ ServerLine::ServerLine(ClientContext& context)
 
 void ServerLine::connect() {
     attempt_->running = true;
-    asio::co_spawn(
-        context_.io, context_.net.connect(), [attempt = attempt_](std::exception_ptr failure, RequestResult result) {
-            attempt->running = false;
-            attempt->result = failure
-                                  ? RequestResult{RequestResult::Kind::no_connection, "The server can't be reached."}
-                                  : std::move(result);
-            attempt->over.cancel();
-        });
+    asio::co_spawn(context_.io, context_.net.connect(),
+                   [attempt = attempt_](std::exception_ptr failure, RequestResult result) {
+                       attempt->running = false;
+                       attempt->failed = failure || !result.ok();
+                       attempt->over.cancel();
+                   });
 }
 
 void ServerLine::update(Tick now) {
@@ -45,12 +43,16 @@ void ServerLine::update(Tick now) {
     }
 }
 
-asio::awaitable<RequestResult> ServerLine::ready() {
-    if (context_.net.connected()) co_return RequestResult();
+bool ServerLine::is_missing(Tick now) const {
+    return !context_.net.connected() && (attempt_->failed || now - last_open_ > 2s);
+}
+
+asio::awaitable<bool> ServerLine::ready() {
+    if (context_.net.connected()) co_return true;
     const auto attempt = attempt_;
     if (!attempt->running) connect();
     while (attempt->running) co_await attempt->over.async_wait(asio::as_tuple(asio::use_awaitable));
-    co_return attempt->result;
+    co_return !attempt->failed;
 }
 
 } // namespace qm

@@ -15,17 +15,16 @@ public:
 
     // Once a frame.
     void update(Tick now);
-    // Ends when there is a line, or with the reason why the attempt under way has failed.
-    asio::awaitable<RequestResult> ready();
-    // For long enough that the player should know.
-    bool is_missing(Tick now) const { return now - last_open_ > std::chrono::seconds(2); }
+    // Ends when there is a line, or when the attempt under way has failed. Says whether there is one.
+    asio::awaitable<bool> ready();
+    // The server can't be reached, or hasn't been for long enough that the player should know.
+    bool is_missing(Tick now) const;
 
 private:
     // What the connecting task tells. It may end after the line did.
     struct Attempt {
         explicit Attempt(asio::io_context& io) : over(io, asio::steady_timer::time_point::max()) {}
-        bool running = false;
-        RequestResult result;
+        bool running = false, failed = false;
         asio::steady_timer over;
     };
     struct Question {

@@ -26,8 +26,8 @@ struct Row {
 };
 
 // All items, to be read and balanced as a whole. What holds from row to row:
-//   rarity   follows the level: common up to 3, uncommon up to 7, rare up to 10, epic beyond. The winged shield and the
-//            two pieces of fancy dress are the exceptions.
+//   rarity   follows the level: common up to 3, uncommon up to 7, rare up to 10, epic beyond. Aegis Bulwark and the two
+//            pieces of fancy dress are the exceptions.
 //   price    grows with the level, and nothing gives more for less than a later piece of its class and slot. A piece of
 //            a set counts with its share of the set's bonus. Shops buy for half the price.
 //   bonus    warriors DEF and STR; mages INT, MDEF and MP; clerics MDEF and INT; thieves SPD and LCK; archers STR, LCK

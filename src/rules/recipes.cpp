@@ -378,13 +378,16 @@ void consume_materials(std::vector<StackedItem>& stacks, const Recipe& recipe) {
         wanted.add(name, ingredient.quantity);
         remaining.add(name, -ingredient.quantity);
     }
-    std::erase_if(stacks, [&wanted](StackedItem& stack) {
-        const std::int64_t taken = std::min(wanted[stack.item.name], held(stack));
-        if (taken <= 0) return false;
+    std::vector<StackedItem> left;
+    left.reserve(stacks.size());
+    for (StackedItem& stack : stacks) {
+        const std::int64_t taken = bound<std::int64_t>(wanted[stack.item.name], 0, held(stack));
         wanted.add(stack.item.name, -taken);
-        stack.quantity = held(stack) - taken;
-        return stack.quantity == 0;
-    });
+        if (taken == held(stack)) continue;
+        stack.quantity -= taken;
+        left.push_back(std::move(stack));
+    }
+    stacks = std::move(left);
 }
 
 LanternLight lantern_light(const Item* lantern) {

@@ -216,16 +216,15 @@ std::string target_group_of(std::string_view description, std::string_view range
 
 std::vector<std::string> status_tags_of(std::string_view description) {
     constexpr std::string_view TAGS[] = {// sorted
-                                         "bleed",   "bruise",  "bruised",  "burn",      "burned",  "charm",
-                                         "charmed", "chilled", "cripple",  "crippled",  "daze",    "dazed",
-                                         "freeze",  "frozen",  "paralyze", "paralyzed", "petrify", "petrified",
-                                         "poison",  "shock",   "shocked",  "stun",      "stunned", "wet"};
+                                         "bleed",   "bruise",  "bruised",  "burn",      "burned",    "charm",
+                                         "charmed", "chilled", "cripple",  "crippled",  "daze",      "dazed",
+                                         "freeze",  "frozen",  "paralyze", "paralyzed", "petrified", "petrify",
+                                         "poison",  "shock",   "shocked",  "stun",      "stunned",   "wet"};
     const std::string text = lower(description);
     std::vector<std::string> tags;
     for (const std::string_view tag : TAGS) {
         if (contains(text, tag)) tags.emplace_back(tag);
     }
-    std::ranges::sort(tags);
     return tags;
 }
 

@@ -97,6 +97,10 @@ std::vector<std::string> clear_statuses(Actor& actor, std::span<const std::strin
     for (const std::string& given : names) {
         std::string name = canonical_status_name(given);
         bool active = stop(name);
+        // Old records count some statuses a second time, under another spelling.
+        for (const auto& [variant, canonical] : ALIASES) {
+            if (canonical == name && stop(variant)) active = true;
+        }
         if (name == "bleed" && stop("bleed_stacks")) active = true;
         if (name == "taunted" && !actor.taunt_target_ids.empty()) {
             actor.taunt_target_ids.clear();

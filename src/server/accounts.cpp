@@ -77,11 +77,10 @@ bool password_matches(std::string_view password, const PasswordHash& entry) {
 }
 
 Accounts::Accounts(fs::path file, JsonFiles& files) : file_(std::move(file)), files_(files) {
-    const auto text = read_file(file_);
-    if (!text) return;
-    const json::value list = parse_json(*text);
-    if (!list.is_object()) throw std::runtime_error(file_.string() + " is not a JSON object");
-    for (const auto& [name, entry] : list.get_object()) add(std::string(name), read_entry(entry));
+    const auto list = read_json_file(file_);
+    if (!list) return;
+    if (!list->is_object()) throw std::runtime_error(file_.string() + " is not a JSON object");
+    for (const auto& [name, entry] : list->get_object()) add(std::string(name), read_entry(entry));
 }
 
 void Accounts::add(const std::string& name, Entry entry) {

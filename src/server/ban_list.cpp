@@ -13,18 +13,16 @@ namespace {
 
 constexpr std::size_t SHOWN_CHARACTERS = 200;
 
-// Who tries the protocol by hand on the server's own machine must not lock out the game that runs there.
-bool is_this_machine(std::string_view ip) { return ip == "127.0.0.1" || ip == "::1" || ip == "::ffff:127.0.0.1"; }
-
 } // namespace
+
+bool is_this_machine(std::string_view ip) { return ip == "127.0.0.1" || ip == "::1" || ip == "::ffff:127.0.0.1"; }
 
 BanList::BanList(fs::path file, fs::path malformed_log, JsonFiles& files)
     : file_(std::move(file)), log_(std::move(malformed_log)), files_(files) {
-    const auto text = read_file(file_);
-    if (!text) return;
-    const json::value list = parse_json(*text);
-    if (!list.is_array()) throw std::runtime_error(file_.string() + " is not a JSON array");
-    for (const json::value& ip : list.get_array()) {
+    const auto list = read_json_file(file_);
+    if (!list) return;
+    if (!list->is_array()) throw std::runtime_error(file_.string() + " is not a JSON array");
+    for (const json::value& ip : list->get_array()) {
         if (auto address = as_text(ip)) banned_.insert(*address);
     }
 }
@@ -46,6 +44,7 @@ bool BanList::malformed(const std::string& ip, std::string_view line, Moment now
     if (!log.flush()) log_line("[LOGGING ERROR] Failed to write log for {}", ip);
 
     if (++counts_[ip] < MALFORMED_LIMIT) return false;
+    // Who tries the protocol by hand on the server's own machine must not lock out the game that runs there.
     if (is_this_machine(ip)) {
         counts_.erase(ip);
         return true;

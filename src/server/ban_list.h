@@ -11,6 +11,8 @@
 
 namespace qm {
 
+bool is_this_machine(std::string_view ip);
+
 // Addresses that may not connect, and what leads there: three lines that are no JSON, over all connections of an
 // address, for as long as the server runs. The machine itself is never banned.
 class BanList {

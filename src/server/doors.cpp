@@ -9,8 +9,6 @@
 namespace qm {
 namespace {
 
-constexpr std::size_t LONGEST_MAP_NAME = 100;
-
 json::object door_state(std::string_view map_key, const Doors::Door& door) {
     return {{"type", "door_state"}, {"map", map_key}, {"x", door.tile.x}, {"y", door.tile.y}, {"open", door.open}};
 }
@@ -61,7 +59,10 @@ void handle_door_state(const Request& request) {
         log_line("[DOOR][SERVER][DROP] bad coords/state from {}", request.id());
         return;
     }
-    set_door(request.server, map, {{*column, *row}, bool_or(request.packet, "open", false)});
+    const Tile tile{*column, *row};
+    const MapGround& ground = request.server.maps.of(map, request.now.tick);
+    if (ground.is_charted() && !ground.door(tile)) return; // whoever comes to the map would hear of it
+    set_door(request.server, map, {tile, bool_or(request.packet, "open", false)});
 }
 
 void send_door_states(GameServer& server, const PlayerRecord& player) {

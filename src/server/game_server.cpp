@@ -15,6 +15,8 @@ namespace {
 constexpr auto SAVE_EVERY = std::chrono::milliseconds(500);
 constexpr auto PLACES_EVERY = std::chrono::milliseconds(300);
 constexpr unsigned FILE_THREADS = 4;
+// Of one address at the login form. Families and schools share one, but nobody needs this many.
+constexpr std::ptrdiff_t MOST_STRANGERS = 100;
 
 std::vector<std::string> hair_pictures(const fs::path& data) {
     std::vector<std::string> pictures;
@@ -30,6 +32,7 @@ std::vector<std::string> hair_pictures(const fs::path& data) {
 GameServer::GameServer(ServerSettings chosen, ServerFolders places, Loop loop, Moment now)
     : settings(std::move(chosen)),
       folders(std::move(places)),
+      lock(folders.root),
       workers(std::thread::hardware_concurrency(), loop.post),
       file_workers(FILE_THREADS, loop.post),
       files(file_workers),
@@ -59,8 +62,14 @@ GameServer::GameServer(ServerSettings chosen, ServerFolders places, Loop loop, M
 GameServer::~GameServer() = default;
 
 bool GameServer::admits(std::string_view ip) {
-    if (!bans.banned(ip)) return true;
-    tell_community(fmt::format("[BAN] Rejected connection from banned IP: {}", ip));
+    if (bans.banned(ip)) {
+        tell_community(fmt::format("[BAN] Rejected connection from banned IP: {}", ip));
+        return false;
+    }
+    std::ptrdiff_t strangers = 0;
+    sessions.each([&](const Session& session) { strangers += !session.logged_in() && session.ip == ip; });
+    if (strangers < MOST_STRANGERS || is_this_machine(ip)) return true;
+    log_line("[CONNECT][WARN] {} has {} connections that are not logged in, and gets no more", ip, strangers);
     return false;
 }
 
@@ -78,6 +87,7 @@ void GameServer::received(SessionId id, std::string_view line, Moment now, bool 
     Session* session = sessions.find(id);
     if (!session || session->closing) return;
     session->last_heard = now.tick;
+    session->allowance.spend(line.size());
 
     DecodedLine decoded = decode_line(line, BadBytes::drop);
     switch (decoded.kind) {
@@ -85,7 +95,7 @@ void GameServer::received(SessionId id, std::string_view line, Moment now, bool 
             break;
         case DecodedLine::Kind::malformed:
             if (!complete) break;
-            log_line("[ERROR] Malformed packet from {}", session->peer);
+            log_line("[ERROR] Malformed/undecodable packet from {}", session->peer);
             if (bans.malformed(session->ip, line, now)) Outbox::close(*session, "too many malformed lines");
             break;
         case DecodedLine::Kind::not_an_object:
@@ -105,7 +115,15 @@ void GameServer::refuse(SessionId id, std::string_view reason) {
 
 bool GameServer::may_speak(SessionId id) {
     Session* session = sessions.find(id);
-    return !session || (!session->on_hold && !outbox.holds_reader(*session));
+    return !session || (!session->on_hold && !session->allowance.is_spent() && !outbox.holds_reader(*session));
+}
+
+void GameServer::refill_allowances() {
+    sessions.each([](Session& session) {
+        const bool paused = session.allowance.is_spent();
+        session.allowance.refill();
+        if (paused && !session.allowance.is_spent() && !session.closing) session.channel->wake_reader();
+    });
 }
 
 void GameServer::release(Session& session) {
@@ -170,6 +188,7 @@ void GameServer::update(Moment now) {
     update_weather(*this, now);
     residents.update(*this, now);
     save_changed(now.tick);
+    refill_allowances();
     if (now.tick >= next_second_) {
         next_second_ = now.tick + std::chrono::seconds(1);
         outbox.close_stuck(now.tick);

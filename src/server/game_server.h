@@ -11,6 +11,7 @@
 #include "server/accounts.h"
 #include "server/ban_list.h"
 #include "server/doors.h"
+#include "server/folder_lock.h"
 #include "server/friends.h"
 #include "server/json_files.h"
 #include "server/map_grounds.h"
@@ -56,7 +57,7 @@ public:
     GameServer(ServerSettings settings, ServerFolders folders, Loop loop, Moment now);
     ~GameServer();
 
-    // Whether an address may connect.
+    // Whether somebody from this address may connect.
     bool admits(std::string_view ip);
     // Somebody connected. Nobody when his address is banned.
     SessionId connected(std::unique_ptr<Channel> channel, std::string ip, std::string peer, Moment now);
@@ -97,6 +98,7 @@ public:
 
     const ServerSettings settings;
     const ServerFolders folders;
+    const FolderLock lock;
 
     Workers workers;      // passwords and digests: one for each core
     Workers file_workers; // files, so that saving never waits for a password
@@ -128,6 +130,7 @@ public:
     Residents residents;
 
 private:
+    void refill_allowances();
     void leave(Session& session, Moment now);
     void save_changed(Tick now);
     void log_network_figures(Tick now);

@@ -99,6 +99,16 @@ std::size_t JsonFiles::finish() {
     return failures;
 }
 
+std::optional<json::value> read_json_file(const fs::path& path) {
+    const auto text = read_file(path);
+    if (!text) return std::nullopt;
+    try {
+        return parse_json(*text);
+    } catch (const JsonError& error) {
+        throw JsonError(path.string() + " is damaged: " + error.what());
+    }
+}
+
 std::string indent_json(std::string_view text) {
     std::string result;
     result.reserve(text.size() * 3 / 2);

@@ -3,10 +3,12 @@
 #include <cstdint>
 #include <functional>
 #include <memory>
+#include <optional>
 #include <string>
 #include <unordered_map>
 
 #include "base/files.h"
+#include "base/json.h"
 #include "server/workers.h"
 
 namespace qm {
@@ -44,6 +46,9 @@ private:
     std::unordered_map<std::string, std::unique_ptr<File>> files_;
     std::unordered_map<std::string, std::uint64_t> writes_;
 };
+
+// Nothing when there is no such file. Throws with its name when it cannot be read.
+std::optional<json::value> read_json_file(const fs::path& path);
 
 // Four blanks for each level; the text must be JSON without white space.
 std::string indent_json(std::string_view text);

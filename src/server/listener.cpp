@@ -1,5 +1,7 @@
 #include "server/listener.h"
 
+#include <sys/resource.h>
+
 #include <boost/asio/as_tuple.hpp>
 #include <boost/asio/awaitable.hpp>
 #include <boost/asio/co_spawn.hpp>
@@ -10,6 +12,9 @@
 #include <boost/asio/signal_set.hpp>
 #include <boost/asio/steady_timer.hpp>
 #include <boost/asio/use_awaitable.hpp>
+
+#include <algorithm>
+#include <climits>
 
 #include "base/log.h"
 #include "net/wire.h"
@@ -167,7 +172,9 @@ TlsContext make_context(const ServerSettings& settings, const fs::path& folder) 
     if (!fs::exists(certificate) || !fs::exists(key)) {
         const auto message =
             fmt::format("[TLS][WARN] missing cert/key: cert={} key={}", certificate.string(), key.string());
-        if (settings.tls_required) throw std::runtime_error(message);
+        if (settings.tls_required) {
+            throw std::runtime_error(message + ". ./serve makes both; QM_TLS_CERT and QM_TLS_KEY can name others.");
+        }
         log_line("{}", message);
         log_line("[TLS] disabled (plain TCP)");
         return nullptr;
@@ -176,12 +183,40 @@ TlsContext make_context(const ServerSettings& settings, const fs::path& folder) 
     return make_server_context(certificate.string(), key.string());
 }
 
+tcp::acceptor open_port(asio::io_context& io, const ServerSettings& settings) {
+    Error no_address;
+    const auto address = asio::ip::make_address(settings.host, no_address);
+    if (no_address) {
+        throw std::runtime_error("QM_SERVER_HOST must be an address such as 0.0.0.0, not " + settings.host);
+    }
+    if (settings.port > UINT16_MAX) {
+        throw std::runtime_error(fmt::format("QM_SERVER_PORT must be below 65536, not {}", settings.port));
+    }
+    try {
+        return {io, {address, static_cast<std::uint16_t>(settings.port)}};
+    } catch (const boost::system::system_error& error) {
+        throw std::runtime_error(
+            fmt::format("cannot listen on {}:{}: {}", settings.host, settings.port, error.code().message()));
+    }
+}
+
+// Each connection is an open file, and the usual limit is meant for programs with few of them. Returns how many
+// connections there may be, so that characters can still be saved when all are taken.
+int raise_connection_limit() {
+    constexpr rlim_t FOR_FILES = 64;
+    rlimit files{};
+    if (::getrlimit(RLIMIT_NOFILE, &files) != 0) return INT_MAX;
+    files.rlim_cur = files.rlim_max;
+    if (::setrlimit(RLIMIT_NOFILE, &files) != 0) ::getrlimit(RLIMIT_NOFILE, &files);
+    return static_cast<int>(std::clamp<rlim_t>(files.rlim_cur, 2 * FOR_FILES, INT_MAX) - FOR_FILES);
+}
+
 } // namespace
 
 struct Listener::Parts {
     Parts(const ServerSettings& settings, const ServerFolders& folders)
         : tls(make_context(settings, folders.program)),
-          acceptor(io, {asio::ip::make_address(settings.host), static_cast<std::uint16_t>(settings.port)}),
+          acceptor(open_port(io, settings)),
           flush_timer(io),
           signals(io),
           game(settings, folders,
@@ -208,6 +243,11 @@ struct Listener::Parts {
         while (true) {
             auto [error, socket] = co_await acceptor.async_accept(QUIETLY);
             if (error == asio::error::operation_aborted) co_return;
+            // The system gives the lowest free number.
+            if (!error && socket.native_handle() >= most_connections) {
+                error = asio::error::no_descriptors;
+                socket.close();
+            }
             if (error) {
                 // Usually there are no more files to be had; others must leave first.
                 log_line("[ACCEPT][WARN] {}", error.message());
@@ -257,6 +297,7 @@ struct Listener::Parts {
     }
 
     asio::io_context io{1};
+    const int most_connections = raise_connection_limit();
     TlsContext tls;
     tcp::acceptor acceptor;
     asio::steady_timer flush_timer;

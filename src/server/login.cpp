@@ -17,6 +17,11 @@ std::string credential(const json::object& packet, std::string_view key) {
     return std::string(trim(text_or(packet, key, "")));
 }
 
+// A name this long is nobody's, and needn't fill the log.
+std::string user_name(const json::object& packet) {
+    return std::string(first_characters(credential(packet, "username"), 40));
+}
+
 void answer(GameServer& server, Session& session, std::string_view type, bool success, json::object data) {
     server.outbox.send(session, json::object{{"type", type}, {"success", success}, {"data", std::move(data)}});
 }
@@ -44,7 +49,7 @@ struct Registration {
 
 // Reads the packet; returns why it is refused, or nothing.
 std::string read_registration(GameServer& server, const json::object& packet, Registration& wish) {
-    wish.name = credential(packet, "username");
+    wish.name = user_name(packet);
     wish.password = credential(packet, "password");
     wish.jobclass = canon_jobclass_name(credential(packet, "jobclass"));
     const std::string hair = credential(packet, "hair_style");
@@ -96,7 +101,10 @@ void create_account(GameServer& server, SessionId id, const Registration& wish, 
         server.release(*session);
     };
     server.accounts.put(wish.name, std::move(entry), [&server, wish, now, finish](bool on_disk) {
-        if (!on_disk) return finish(false, "");
+        if (!on_disk) {
+            server.accounts.remove(wish.name); // so that he can try again
+            return finish(false, "");
+        }
         PlayerRecord record = new_character(server, wish, now);
         server.store.save(record, now.tick, [finish, text = record.to_text()](bool saved) { finish(saved, text); });
     });
@@ -153,10 +161,10 @@ void enter_game(GameServer& server, Session& session, PlayerRecord loaded, Momen
                       {"daily_quest_ids", json::array()},
                       {"npcs", server.residents.states()}};
     answer(server, session, "login_result", true, std::move(data));
+    server.outbox.send(session, server.weather.packet(now));
     const json::value* encounters = player.find("encounters_enabled");
     server.outbox.send(session,
                        json::object{{"type", "encounter_state"}, {"enabled", !encounters || as_bool(*encounters)}});
-    server.outbox.send(session, server.weather.packet(now));
     send_door_states(server, player);
 
     log_line("[LOGIN] User '{}' from {}, {} online", name, session.peer, server.players.all().size());
@@ -242,8 +250,7 @@ void handle_register(const Visit& visit) {
 void handle_login(const Visit& visit) {
     GameServer& server = visit.server;
     const std::string password = credential(visit.packet, "password");
-    Attempt attempt{server, visit.session.id, credential(visit.packet, "username"), credential(visit.packet, "version"),
-                    visit.now};
+    Attempt attempt{server, visit.session.id, user_name(visit.packet), credential(visit.packet, "version"), visit.now};
     if (visit.session.logged_in()) return attempt.refuse("This connection is already logged in.");
     if (attempt.name.empty() || password.empty()) return attempt.refuse("Username and password are required.");
 

@@ -12,7 +12,8 @@ constexpr auto LIST_EVERY = std::chrono::seconds(5);
 
 MapGround read_ground(const fs::path& file) {
     MapGround ground;
-    guarded("[MAP][RESOLVE][ERR]", [&] { ground = MapGround(MapDocument(read_file(file).value_or(""))); });
+    guarded("[MAP][RESOLVE][ERR] " + file.string(),
+            [&] { ground = MapGround(MapDocument(read_file(file).value_or(""))); });
     return ground;
 }
 

@@ -2,12 +2,16 @@
 // compares maps uses the key, the text of its MapId.
 #pragma once
 
+#include <cstddef>
 #include <string>
 #include <string_view>
 
 namespace qm {
 
 inline constexpr std::string_view START_MAP = "data/maps/wendlemoor.json";
+
+// Clients may name maps that the server has never heard of, but not fill it with their names.
+inline constexpr std::size_t LONGEST_MAP_NAME = 100;
 
 // "Maps\Cont1.JSON" gives "data/maps/Cont1.json"; an empty text gives the start map.
 std::string canonical_map_path(std::string_view text);

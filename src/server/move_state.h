@@ -31,7 +31,7 @@ public:
     // What the gates of a step compare with; starts anew at each login.
     struct Gate {
         std::int64_t client_seq = 0; // the highest one accepted
-        Tick last_step{};            // epoch of the clock: none yet
+        Tick next_step{};            // the earliest time for one
     };
     Gate& gate(const std::string& player) { return tracks_[player].gate; }
 

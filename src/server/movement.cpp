@@ -60,17 +60,23 @@ void refuse(const Request& request, const Wish& wish, bool server_drive = false)
     request.server.move_streams.answer(move, wish.seq, request.now.tick);
 }
 
-// Whether the step comes too soon after the last one. One that doesn't is what the next is measured from.
-bool too_soon(const Request& request) {
+// Whether the step starts where the last one ended, by the client's own account: then it was sent after that one.
+bool names_its_tile(const Wish& wish) { return wish.seq > 0 && wish.x && wish.y; }
+
+// Whether the step comes too soon after the last one. One that doesn't is what the next is measured from. After a stall
+// of the line several arrive at once, which is no haste.
+bool too_soon(const Request& request, const Wish& wish) {
+    constexpr int STALLED_STEPS = 12;
     const std::chrono::milliseconds spacing(step_spacing_ms(request.session.latency, request.server.settings));
-    Tick& last = request.server.moves.gate(request.id()).last_step;
-    if (last != Tick{} && request.now.tick - last < spacing) return true;
-    last = request.now.tick;
+    Tick& next = request.server.moves.gate(request.id()).next_step;
+    if (request.now.tick + (names_its_tile(wish) ? STALLED_STEPS * spacing : 0ms) < next) return true;
+    next = std::max(next, request.now.tick) + spacing;
     return false;
 }
 
 // A step back onto the tile just left, hard upon the step that left it, was sent before that one was known.
-bool is_stale_step_back(const Request& request, Tile from, Tile to) {
+bool is_stale_step_back(const Request& request, const Wish& wish, Tile from, Tile to) {
+    if (names_its_tile(wish)) return false;
     const MoveState::Step& last = request.server.moves.last_step(request.id());
     const std::chrono::milliseconds window(rewind_window_ms(request.session.latency));
     return last.when != Tick{} && from != to && Tile{last.x, last.y} == from && Tile{last.from_x, last.from_y} == to &&
@@ -127,7 +133,7 @@ void handle_move(const Request& request) {
 
     const Tile from = tile_of(player);
     const bool outdated = server.moves.is_void(request.id(), wish.epoch);
-    if (outdated || wish.x.value_or(from.x) != from.x || wish.y.value_or(from.y) != from.y || too_soon(request)) {
+    if (outdated || wish.x.value_or(from.x) != from.x || wish.y.value_or(from.y) != from.y || too_soon(request, wish)) {
         return refuse(request, wish);
     }
     const std::string leader = server.parties.leader_of(request.id());
@@ -139,7 +145,7 @@ void handle_move(const Request& request) {
 
     const MapGround& ground = server.maps.of(player.map(), request.now.tick);
     const Tile to = ground.nearest_inside({from.x + wish.dx, from.y + wish.dy});
-    if (is_stale_step_back(request, from, to)) {
+    if (is_stale_step_back(request, wish, from, to)) {
         log_line("[MOVE][DROP][REWIND] pid={} ({},{})->({},{})", request.id(), from.x, from.y, to.x, to.y);
         return refuse(request, wish);
     }

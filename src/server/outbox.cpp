@@ -188,7 +188,7 @@ void Outbox::close_stuck(Tick now) {
             return close(session, "it reads nothing");
         }
         // While its own packets wait here, it can't be blamed for silence.
-        if (session.out.holds_reader || session.on_hold) session.last_heard = now;
+        if (session.out.holds_reader || session.on_hold || session.allowance.is_spent()) session.last_heard = now;
         if (session.has_pinged && now - session.last_heard > MAX_SILENCE) close(session, "it fell silent");
     });
 }

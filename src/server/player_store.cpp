@@ -6,6 +6,7 @@
 #include <utility>
 
 #include "base/log.h"
+#include "base/random.h"
 #include "base/text.h"
 #include "server/accounts.h"
 
@@ -13,6 +14,16 @@ namespace qm {
 namespace {
 
 constexpr auto RECORD_PERMISSIONS = fs::perms::owner_read | fs::perms::owner_write | fs::perms::group_read;
+
+// What a killed server was writing.
+void remove_drafts(const fs::path& folder) {
+    const std::size_t length = new_uuid().size() + std::string_view("..tmp").size();
+    for (const auto& entry : fs::directory_iterator(folder)) {
+        const std::string name = entry.path().filename().string();
+        std::error_code ignored;
+        if (name.size() == length && name.starts_with('.') && name.ends_with(".tmp")) fs::remove(entry, ignored);
+    }
+}
 
 PlayerStore::Loaded read_record(const fs::path& path, const std::optional<std::string>& waiting) {
     using Kind = PlayerStore::Loaded::Kind;
@@ -32,6 +43,12 @@ PlayerStore::Loaded read_record(const fs::path& path, const std::optional<std::s
 PlayerStore::PlayerStore(const fs::path& root, JsonFiles& files, Workers& workers)
     : folder_(root / "players"), places_file_(root / "places.json"), files_(files), workers_(workers) {
     fs::create_directories(folder_);
+    remove_drafts(root);
+    remove_drafts(folder_);
+    // Better no start than a server that can't save anybody.
+    const fs::path trial = folder_ / ".trial";
+    write_atomically(trial, "", RECORD_PERMISSIONS);
+    fs::remove(trial);
     for (const auto& entry : fs::directory_iterator(folder_)) {
         const std::string name = lower(entry.path().filename().string());
         if (name.ends_with(".json")) names_.insert(name.substr(0, name.size() - 5));
@@ -41,9 +58,10 @@ PlayerStore::PlayerStore(const fs::path& root, JsonFiles& files, Workers& worker
 }
 
 void PlayerStore::read_places() {
-    const json::value places = parse_json(read_file(places_file_).value_or("{}"));
-    if (!places.is_object()) throw JsonError(places_file_.string() + " is not a JSON object");
-    for (const auto& [name, place] : places.get_object()) {
+    const auto places = read_json_file(places_file_);
+    if (!places) return;
+    if (!places->is_object()) throw JsonError(places_file_.string() + " is not a JSON object");
+    for (const auto& [name, place] : places->get_object()) {
         if (!place.is_object()) continue;
         places_[std::string(name)] = {int_or(place.get_object(), "_places", 0), write_json(place)};
     }

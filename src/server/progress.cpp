@@ -71,8 +71,8 @@ constexpr std::array FIELDS{
     Field{"kills", nullptr, Told::when_reported},
     Field{"deaths", nullptr, Told::when_reported},
     Field{"boss_cooldowns", object, Told::never},
-    Field{"chat_text_color", colour, Told::when_reported},
-    Field{"chat_bubble_color", colour, Told::when_reported},
+    Field{"chat_text_color", colour},
+    Field{"chat_bubble_color", colour},
     Field{"color_overlay", as_it_is},
     Field{"premium_owned_skins", owned_skins},
     Field{"premium_selected_skin", skin},
@@ -107,6 +107,8 @@ constexpr std::string_view STATUS_PREFIX = "status_";
 
 // Everybody hears of a record when its player comes online, and a client can read lines of two million bytes.
 constexpr std::size_t LARGEST_RECORD = 1'000'000;
+// Their readers stop at 64, and in a list of players a record lies some levels further down than here.
+constexpr std::size_t MOST_LEVELS = 50;
 constexpr std::int64_t REVIVE_WINDOW_MS = 8000;
 
 struct Report {
@@ -120,9 +122,24 @@ struct Report {
     const json::value* find(std::string_view key) const { return data.if_contains(key); } // also null
 };
 
+std::size_t levels(const json::value& value) {
+    std::size_t inside = 0;
+    if (const json::object* object = value.if_object()) {
+        for (const auto& member : *object) inside = std::max(inside, levels(member.value()));
+    } else if (const json::array* array = value.if_array()) {
+        for (const json::value& element : *array) inside = std::max(inside, levels(element));
+    } else {
+        return 0;
+    }
+    return inside + 1;
+}
+
 Report read_report(const Request& request) {
     Report report;
     if (const json::object* data = find_object(request.packet, "data")) report.data = *data;
+    for (const auto& member : report.data) {
+        if (levels(member.value()) > MOST_LEVELS) throw std::runtime_error("the character is nested too deeply");
+    }
     if (write_json(report.data).size() + request.player.to_text().size() > LARGEST_RECORD) {
         throw std::runtime_error("the character would become too large");
     }
@@ -146,8 +163,11 @@ Report read_report(const Request& request) {
 // From before a teleport that the client had not heard of.
 bool is_outdated(const Request& request, const Report& report) {
     if (report.epoch != 0) return request.server.moves.is_void(request.id(), report.epoch);
-    const std::int64_t since_revive = request.now.ms() - request.player.whole("_last_revive_ms");
-    return !report.progress_only && since_revive >= 0 && since_revive < REVIVE_WINDOW_MS;
+    const PlayerRecord& player = request.player;
+    const std::int64_t since_revive = request.now.ms() - player.whole("_last_revive_ms");
+    if (report.progress_only || since_revive < 0 || since_revive >= REVIVE_WINDOW_MS) return false;
+    return map_key(text_or(report.data, "map", player.map())) != player.map_key() ||
+           int_or(report.data, "x", player.x()) != player.x() || int_or(report.data, "y", player.y()) != player.y();
 }
 
 // ---- The rules of single fields -------------------------------------------------------------------------------------
@@ -313,6 +333,7 @@ void handle_player_update(const Request& request) {
     }
     const std::string named = text_or(report.data, "map", "");
     const std::string map = canonical_map_path(named.empty() ? player.map() : named);
+    if (map_key(map).size() > LONGEST_MAP_NAME) throw std::runtime_error("the name of the map is too long");
     const bool travels = !report.progress_only && map_key(map) != player.map_key();
     if (travels && player.flag("jailed")) {
         request.reply(server.moves.teleport_packet(request.id(), player.x(), player.y(), player.map()));
@@ -333,8 +354,10 @@ void handle_player_update(const Request& request) {
     } else if (travels) {
         server.moves.raise_epoch(request.id(), server.moves.epoch(request.id()) + 1);
     }
-    server.outbox.broadcast(
+    const EncodedPacket news(
         json::object{{"type", "player_update"}, {"player_id", request.id()}, {"data", news_of(request, report)}});
+    request.session.allowance.spend(news.line.size());
+    server.outbox.broadcast(news);
     if (travels) arrive(request, follows);
 }
 

@@ -6,8 +6,9 @@
 namespace qm {
 namespace {
 
-constexpr std::array<std::string_view, 6> NEVER_SENT{"uuid",       "is_gm", "is_mod",
-                                                     "staff_role", "title", "chat_tag"}; // staff fields are made here
+// Who somebody is elsewhere concerns nobody; the staff fields are made here.
+constexpr std::array<std::string_view, 7> NEVER_SENT{"uuid",       "discord_user_id", "is_gm",   "is_mod",
+                                                     "staff_role", "title",           "chat_tag"};
 constexpr std::array<std::string_view, 11> NOT_LISTED{
     "inventory",      "magic",         "skills",  "skill_tree_ranks",      "quests", "friends", "prof_cooldowns",
     "boss_cooldowns", "monster_kills", "options", "known_enemy_weaknesses"};
@@ -17,6 +18,9 @@ bool in(const std::array<std::string_view, N>& keys, std::string_view key) {
     return std::find(keys.begin(), keys.end(), key) != keys.end();
 }
 
+// The list must stay within what a client reads in one line, whatever single players carry about.
+constexpr std::size_t LARGEST_LISTED = 16'000;
+
 // An object that still lacks its place and its end.
 const std::string& kept(PlayerRecord::KeptText& kept, const PlayerRecord& record, const Staff& staff, bool listed) {
     if (kept.revision == record.revision()) return kept.text;
@@ -24,10 +28,12 @@ const std::string& kept(PlayerRecord::KeptText& kept, const PlayerRecord& record
     kept.text = "{";
     for (const auto& member : record.fields()) {
         if (in(NEVER_SENT, member.key()) || (listed && in(NOT_LISTED, member.key()))) continue;
+        const std::size_t before = kept.text.size();
         append_json(kept.text, json::value(member.key()));
         kept.text += ':';
         append_json(kept.text, member.value());
         kept.text += ',';
+        if (listed && kept.text.size() > LARGEST_LISTED) kept.text.resize(before);
     }
     const std::string identity = write_json(json::value(staff.identity(record.name())));
     kept.text.append(identity, 1, identity.size() - 2) += ',';

@@ -69,7 +69,7 @@ bool Residents::load(Moment now) {
     if (!file_.is_new(now.tick)) return false;
     json::value rows;
     if (!guarded("[NPC][SERVER][ERR]", [&] {
-            rows = parse_json(read_file(file_.path()).value_or(""));
+            rows = read_json_file(file_.path()).value_or(nullptr);
             if (!rows.is_array()) throw JsonError(file_.path().string() + " is not a list");
         })) {
         return false;

@@ -9,6 +9,7 @@
 #include <unordered_map>
 #include <vector>
 
+#include "server/allowance.h"
 #include "server/moment.h"
 
 namespace qm {
@@ -22,7 +23,7 @@ public:
     virtual std::size_t write(std::string_view bytes) = 0;
     // Ends the connection. The session itself goes when its reader has noticed.
     virtual void close() = 0;
-    // The session may be read again: `on_hold` fell, or its queue is short enough.
+    // The session may be read again: `on_hold` fell, its queue is short enough, or it has paused for long enough.
     virtual void wake_reader() = 0;
 };
 
@@ -64,6 +65,7 @@ struct Session {
     std::unique_ptr<Channel> channel;
     OutgoingQueue out;
     LineDelay latency;
+    Allowance allowance;
 
     bool closing = false; // nothing is sent to it any more
     bool on_hold = false; // an answer is being worked out elsewhere; the next packet waits for it

@@ -9,6 +9,7 @@ namespace {
 using namespace std::chrono_literals;
 
 const MapId STARTING_TOWN("wendlemoor");
+constexpr Tile FIRST_TILE{12, 6}; // of new characters
 
 bool is_winter(const WorldMirror& mirror) {
     // Until the server has said so itself: what it begins with.
@@ -43,7 +44,7 @@ World::World(const WorldParts& parts, const Place& start, bool in_play)
       people_(parts.assets, parts.sheets),
       teleports_(parts.assets) {
     for (const auto& [id, state] : parts_.net.mirror().townsmen()) people_.hear(state, Townspeople::Arrival::at_once);
-    show_map(start.map.empty() ? STARTING_TOWN : start.map);
+    show_first_map(start.map.empty() ? STARTING_TOWN : start.map);
     parts_.net.bind(*this, in_play_);
 }
 
@@ -52,6 +53,18 @@ World::~World() { parts_.net.unbind(*this); }
 bool World::has_option(std::string_view name, bool fallback) const {
     const PlayerPtr player = local();
     return player && player->options ? bool_or(*player->options, name, fallback) : fallback;
+}
+
+void World::show_first_map(const MapId& map) {
+    const PlayerPtr player = local();
+    if (!player || map == STARTING_TOWN) return show_map(map);
+    if (guarded("[MAP][ERR]", [&] { show_map(map); })) return;
+    show_map(STARTING_TOWN);
+    log_line("[MAP] {} wakes up in {}: {} can't be loaded", player->name, STARTING_TOWN.text(), map.text());
+    player->map = STARTING_TOWN.wire_path();
+    player->x = FIRST_TILE.x;
+    player->y = FIRST_TILE.y;
+    parts_.net.report_arrival();
 }
 
 void World::show_map(const MapId& map) {

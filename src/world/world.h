@@ -46,8 +46,8 @@ using Meeting = std::variant<std::monostate, SpokenLine, TouchedDoor, PlayerPtr>
 // It is a front: what it knows belongs to its parts, and it passes calls on to them.
 class World final : public WorldEvents {
 public:
-    // The local player's world; he must be known to `parts.net`. Throws MapError or AssetError when there is no map to
-    // stand on.
+    // The local player's world; he must be known to `parts.net`. When his map can't be had, he finds himself in the
+    // starting town. Throws MapError or AssetError when that is missing too.
     explicit World(const WorldParts& parts);
     // The view of a place without a player.
     World(const WorldParts& parts, const Place& watched);
@@ -64,6 +64,7 @@ public:
     const MapState& map() const { return map_; }
     const Crowd& crowd() const { return crowd_; }
     const Townspeople& people() const { return people_; }
+    const Collision& ground() const { return collision_; }
 
     void walk(const PlayerPtr& player, const WalkedStep& step) override;
     void placed(const PlayerPtr& player) override;
@@ -79,6 +80,7 @@ private:
     PlayerPtr local() const { return in_play_ ? parts_.net.roster().local() : nullptr; }
     bool has_option(std::string_view name, bool fallback) const;
 
+    void show_first_map(const MapId& map);
     void show_map(const MapId& map);
     void refresh_collision() { collision_.refresh(map_, doors_, people_); }
     void steer(Player& player, Walker& walker, std::optional<Direction> held, Milliseconds passed);

@@ -17,6 +17,9 @@ TEST(Text, SplitsAndJoinsWithoutLosingEmptyParts) {
     EXPECT_EQ(split("a,,b,", ','), (std::vector<std::string>{"a", "", "b", ""}));
     EXPECT_EQ(join({"a", "", "b"}, ", "), "a, , b");
     EXPECT_EQ(replace_all("aaa", "a", "aa"), "aaaaaa");
+    EXPECT_EQ(replace_all("ababa-ab", "aba", "a"), "aba-ab");
+    // A packet full of them keeps nobody busy for minutes.
+    EXPECT_EQ(replace_all(std::string(2'000'000, '\''), "''", "s"), std::string(1'000'000, 's'));
     EXPECT_EQ(trim(" \t a b\r\n"), "a b");
     EXPECT_EQ(trim(" \n"), "");
 }

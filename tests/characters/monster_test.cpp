@@ -50,6 +50,22 @@ TEST(MonsterDict, FillsInWhatIsMissing) {
     EXPECT_EQ(ghost.skills[1]->name(), "Howl");
 }
 
+TEST(MonsterDict, KnowsAbilitiesByLooseNames) {
+    const Monster imp =
+        read(R"({"magic":[{"name":"iceshard","cost":1,"damage":2},{"name":"Dark Glare","cost":3,"damage":4}],)"
+             R"("skills":[" tail SWIPE ","Fireball",{"name":"Sulk"}]})");
+    const auto names = [](const std::vector<qm::AbilityPtr>& abilities) {
+        std::vector<std::string> list;
+        for (const qm::AbilityPtr& ability : abilities) {
+            list.push_back(fmt::format("{} {}", ability->name(), ability->facts().cost));
+        }
+        return list;
+    };
+    EXPECT_THAT(names(imp.magic), ElementsAre("Ice Shard 5", "Dark Glare 3"));
+    EXPECT_THAT(names(imp.skills), ElementsAre("Tail Swipe 4", "Fireball 15", "Sulk 0"));
+    EXPECT_TRUE(imp.skills[1]->is_spell());
+}
+
 TEST(MonsterDict, SurvivesNonsense) {
     const Monster odd = read(R"({"id":7,"name":["x"],"hp":"many","atk":{},"stats":[],"sprite_path":"../../etc/passwd",)"
                              R"("drops":[3,{"item":{"name":"Fur"}},{"chance":1}],"magic":{"a":1},"shield":"full",)"

@@ -1,6 +1,8 @@
 // The whole client, from the login form into the world, against the real server.
 #include <gmock/gmock.h>
 
+#include "base/asset_pack.h"
+#include "base/assets.h"
 #include "base/temp_folder.h"
 #include "tools/server_process.h"
 #include "tools/windowless_client.h"
@@ -17,10 +19,13 @@ protected:
         write_below(data_.path(), "maps/wendlemoor.json",
                     map_text("wendlemoor", std::vector<std::string>(96, std::string(64, '.'))));
         write_below(data_.path(), "version.txt", "9999");
+        // Without a pack of his own the client takes the one of the folder in which the test was started.
+        write_asset_pack(data_.path(), data_ / "assets.pak", pack_secret());
         const std::map<std::string, std::string> settings{
             {"SDL_VIDEODRIVER", "dummy"},
             {"HOME", data_.path().string()},
             {"QM_ASSET_DIR", data_.path().string()},
+            {"QMPAK_PATH", (data_ / "assets.pak").string()},
             {"QM_SAVE_DIR", (data_ / "saves").string()},
             {"QM_USE_OPENGL", "0"},
             {"QM_TLS_CA", server_.certificate()},
@@ -95,7 +100,7 @@ TEST_F(ClientTest, ANewCharacterIsWhatWasChosenAndIsRemembered) {
 
 TEST_F(ClientTest, TheFormOutlivesTheServer) {
     register_as("Bea");
-    // The line is lost in play.
+    press({Key::escape}); // a question is open when the line is lost
     server_.end(SIGTERM);
     ASSERT_TRUE(comes_out());
     client_->type("pumper");

@@ -129,6 +129,8 @@ TEST_F(Looks, TakesColours) {
     sheets.reload();
     player.look.color_overlay = Appearance::Overlay{0, 255, 255, 51}; // a fifth of its strength
     EXPECT_EQ(colour_of(look_of(player)), (Rgba{160, 200, 200}));
+    player.look.color_overlay = Appearance::Overlay{255, 255, 255, 255};
+    EXPECT_EQ(colour_of(look_of(player)), (Rgba{200, 200, 200})) << "white is a colour, too";
 
     paint("data/tiles/player/hair/Mop.png", WHITE);
     sheets.reload();

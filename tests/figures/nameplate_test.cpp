@@ -47,6 +47,17 @@ TEST(Nameplate, GrowsUpwards) {
     EXPECT_EQ(draw_nameplate(canvas, fonts, {.name = "Mira", .level = 3}, {0, 90}, 32, true), 90 - 2 - 19);
 }
 
+TEST(Nameplate, RisesAboveThoseBeforeIt) {
+    const Rect ann{0, 100, 40, 10};
+    EXPECT_EQ(keep_apart({ann, ann.moved(40, 0), ann.moved(0, 10)}), (std::vector{0, 0, 0})) << "they only touch";
+    EXPECT_EQ(keep_apart({ann, ann.moved(30, 2)}), (std::vector{0, 12}));
+    // The third has to pass the second, which has passed the first.
+    EXPECT_EQ(keep_apart({ann, ann.moved(30, 0), ann.moved(20, 0)}), (std::vector{0, 10, 20}));
+    const std::vector<int> crowd = keep_apart(std::vector<Rect>(50, ann));
+    EXPECT_EQ(crowd[3], 30);
+    EXPECT_EQ(crowd[4], 0) << "no tower of names";
+}
+
 TEST(MapTitle, NamesMapsForPeople) {
     for (const auto& [map, title] : {
              std::pair{"data/maps/route2.json", "Wendlemoor Route 2"},

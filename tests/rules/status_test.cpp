@@ -36,12 +36,13 @@ TEST(Status, NeverGetsShorterAndOnlyWoundsAddUp) {
 
 TEST(Status, ClearingTellsWhatWasThere) {
     Dummy mira = fighter("Mira");
-    mira.statuses = {{"stun", 1}, {"bleed_stacks", 3}, {"slow", 2}, {"poison", 4}};
+    mira.statuses = {{"stun", 1}, {"stunned", 2}, {"bleed_stacks", 3}, {"slow", 2}, {"poison", 4}};
     mira.taunt_target_ids = {"tam"};
     const auto clear = [&mira](std::vector<std::string> names) { return qm::clear_statuses(mira, names); };
     EXPECT_THAT(clear({"stunned", "stun", "bleed", "taunted", "slow", "", "burned"}),
                 ElementsAre("stun", "bleed", "taunted", "slow"));
     EXPECT_THAT(mira.taunt_target_ids, IsEmpty());
+    EXPECT_EQ(mira.statuses["stunned"], 0);
     EXPECT_EQ(mira.statuses["bleed_stacks"], 0);
     EXPECT_EQ(mira.statuses["poison"], 4);
     EXPECT_THAT(clear({"taunted", "stun"}), IsEmpty());

@@ -74,11 +74,35 @@ TEST(Accounts, ReplaceAPasswordInClearAtItsLogin) {
     table.join("Old_1", "in clear");
 }
 
+TEST(Accounts, CanBeMadeAgainWhenTheDiskWasFull) {
+    Table table;
+    const fs::path in_the_way = table.folder / "users.json" / "something";
+    fs::create_directories(in_the_way);
+    Seat& seat = table.connect();
+    const json::object wish{{"type", "register"}, {"username", "Ann"}, {"password", "secret"}};
+    seat.says(wish);
+    EXPECT_EQ(seat.last("register_result").at("success"), false);
+    fs::remove_all(in_the_way.parent_path());
+    seat.says(wish);
+    EXPECT_EQ(seat.last("register_result").at("success"), true);
+}
+
 TEST(Accounts, StopAStartThatWouldLoseThem) {
     Table table;
     table.join("Alice");
     damage(table.folder / "users.json");
-    EXPECT_THROW(table.start(), std::exception);
+    try {
+        table.start();
+        ADD_FAILURE() << "it starts without the accounts";
+    } catch (const std::exception& error) {
+        EXPECT_TRUE(contains(error.what(), "users.json")) << error.what();
+    }
+}
+
+TEST(Accounts, BelongToOneServerAtATime) {
+    Table table;
+    const Loop loop{[](const std::function<void()>&) {}, [](Tick) {}};
+    EXPECT_THROW(GameServer({}, table.server->folders, loop, table.now), std::exception);
 }
 
 TEST(Characters, AreAsTheyWereAfterARestart) {

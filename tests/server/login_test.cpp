@@ -103,6 +103,13 @@ TEST(Login, RefusesWithAReason) {
     EXPECT_EQ(table.server->players.all().size(), 0U);
 }
 
+TEST(Login, OneAddressCannotTakeAllPlaces) {
+    Table table;
+    for (int i = 0; i < 100; ++i) EXPECT_TRUE(table.connect("10.0.0.1").id);
+    EXPECT_FALSE(table.connect("10.0.0.1").id);
+    EXPECT_TRUE(table.connect("10.0.0.2").id);
+}
+
 TEST(Login, LetsAnAccountInOnce) {
     Table table;
     Seat& ann = table.join("Ann");

@@ -102,6 +102,32 @@ TEST(Movement, AnswersARefusedStepToTheMoverAlone) {
     EXPECT_EQ(ann.record().x(), 7);
 }
 
+// After a stall of the line the steps of a walk arrive together. Who hurries all the time is still held back.
+TEST(Movement, StepsThatArriveInABunchAreTaken) {
+    Table table;
+    Seat& ann = table.join("Ann");
+    stand(table, ann, 5, 5);
+    std::int64_t seq = 0;
+    const auto bunch = [&](int steps) {
+        const std::int64_t start = ann.record().x();
+        for (std::int64_t x = start; x < start + steps; ++x) {
+            ann.says({{"type", "move"}, {"dx", 1}, {"seq", ++seq}, {"x", x}, {"y", 5}});
+        }
+        return ann.record().x() - start;
+    };
+    EXPECT_EQ(bunch(5), 5);
+    table.pass(1s);
+    EXPECT_EQ(bunch(5), 5);
+    EXPECT_LT(bunch(25), 15);
+
+    // Forth and back: each step names the tile on which it begins, so none of them is stale.
+    table.pass(1s);
+    stand(table, ann, 5, 5);
+    ann.says({{"type", "move"}, {"dx", 1}, {"seq", ++seq}, {"x", 5}, {"y", 5}});
+    ann.says({{"type", "move"}, {"dx", -1}, {"seq", ++seq}, {"x", 6}, {"y", 5}});
+    EXPECT_EQ(place_of(ann), (Place{5, 5, 3}));
+}
+
 struct Walk : testing::Test {
     explicit Walk(bool server_drives = false) : table(settings(server_drives)) {
         for (Seat* seat : {&bob, &cid}) table.server->parties.join(seat->name, "Ann");

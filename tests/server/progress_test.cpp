@@ -55,6 +55,13 @@ TEST_F(Progress, OwnClaimsGoNoFurther) {
     EXPECT_EQ(bob.record().whole("gold"), 500);
 }
 
+TEST_F(Progress, TheOthersHearOfNewChatColours) {
+    for (const bool progress_only : {true, false}) {
+        const json::object heard = reports({{"progress_only", progress_only}, {"chat_text_color", {1, 2, 300}}});
+        EXPECT_EQ(heard.at("chat_text_color"), (json::value{1, 2, 255})) << progress_only;
+    }
+}
+
 TEST_F(Progress, ABadNumberSpoilsNothing) {
     for (const json::value& bad :
          {json::value("abc"), json::value(nullptr), json::value(1e300), json::value(json::array())}) {
@@ -74,6 +81,16 @@ TEST_F(Progress, NobodyCanMakeHimselfTooLargeForTheOthers) {
     for (const char* key : {"options", "stats", "professions"})
         reports({{"progress_only", true}, {key, {{"a", much}}}});
     EXPECT_LT(ann.record().to_text().size(), MAX_LINE_BYTES / 2);
+
+    reports({{"progress_only", true}, {"vanity_cape", much}});
+    reports({{"progress_only", true}, {"boots", parse_json(std::string(61, '[') + std::string(61, ']'))}});
+    reports({{"map", much}});
+    Seat& viewer = table.connect();
+    viewer.says({{"type", "request_player_list"}});
+    EXPECT_LT(viewer.bytes->size(), 60'000U);
+    const json::value data = viewer.last("player_list").at("players").at(0).at("data");
+    EXPECT_EQ(data.at("username"), "Ann");
+    EXPECT_EQ(text_or(data.as_object(), "map", ""), ann.record().map());
 }
 
 TEST_F(Progress, MovesOnlyToAnotherMapOrWhenAsked) {
@@ -114,6 +131,7 @@ TEST_F(Progress, DropsWhatIsOlderThanATeleport) {
     revive_at_inn(*table.server, ann.record(), table.now);
     table.settle();
     EXPECT_TRUE(reports({{"map", "cave"}, {"x", 1}}).empty());
+    EXPECT_FALSE(reports({{"map", ann.record().map()}, {"x", ann.record().x()}}).empty());
     EXPECT_FALSE(reports({{"gold", 4}, {"progress_only", true}}).empty());
     table.pass(8s);
     EXPECT_FALSE(reports({{"map", "cave"}, {"x", 1}}).empty());

@@ -114,6 +114,14 @@ TEST_F(Town, PeopleWalkAboutByDayAndGoHomeAtNight) {
     EXPECT_EQ(door, (std::vector<bool>{true, false}));
 }
 
+TEST_F(Town, OnlyItsRealDoorsAreRemembered) {
+    table.start(); // finds the maps
+    Seat& ann = table.join("Ann");
+    ann.says({{"type", "door_state"}, {"x", 1}, {"y", 2}, {"open", true}});
+    ann.says({{"type", "door_state"}, {"x", 3}, {"y", 3}, {"open", true}});
+    EXPECT_EQ(table.server->doors.on_map("wendlemoor").size(), 1U);
+}
+
 TEST_F(Town, EverybodySeesThemOnTheSameTile) {
     people(
         R"([{"name":"Tam","x":3,"y":1,"stationary":false}, {"name":"Bat","map":"cave","x":1,"y":9,"stationary":0}])");

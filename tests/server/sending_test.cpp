@@ -69,6 +69,23 @@ TEST(Outbox, LetsASlowPlayersOwnPacketsWait) {
     EXPECT_TRUE(table.server->may_speak(ann.id));
 }
 
+// Everybody hears how somebody looks: a small packet makes the server tell a lot.
+TEST(Outbox, NobodyCanFillUpTheLinesOfTheOthers) {
+    Table table;
+    Seat &eve = table.join("Eve"), &bob = table.join("Bob");
+    eve.says({{"type", "player_update"}, {"data", {{"vanity_cape", std::string(200'000, 'x')}}}});
+    bob.hangs();
+    int told = 0;
+    for (int second = 0; second < 10; ++second) {
+        for (; told < 1'000 && table.server->may_speak(eve.id); ++told) {
+            eve.says({{"type", "player_update"}, {"data", {{"progress_only", true}, {"hair_color", {1, 2, 3}}}}});
+        }
+        table.pass(1s);
+    }
+    EXPECT_GT(told, 10);
+    EXPECT_FALSE(bob.closed());
+}
+
 TEST(Outbox, ClosesWhoPingedAndFellSilent) {
     Table table;
     Seat &ann = table.join("Ann"), &quiet = table.join("Quiet");

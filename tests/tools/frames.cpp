@@ -1,4 +1,5 @@
-// The client without a window: a script plays it, against a real server of its own.
+// The client without a window: a script plays it, against a real server of its own. When QM_SERVER_HOST and QM_TLS_CA
+// name one that runs already, it plays there, and several of them meet.
 //
 //     frames [--gl] [--window 2560x1440] [--logical 960x768] [--frames FILE.txt] SCRIPT
 //
@@ -10,7 +11,9 @@
 //     point X Y / click X Y   places of the picture, whatever the size of the window
 //     wheel ROWS
 //     step COUNT [MS]         so many frames, each so much later than the last one (16)
+//     live MS                 frames for so long by the real clock, as those who meet on one server need them
 //     until form|game|offline frames until it is so
+//     until NAME              frames until somebody of this name is known
 //     packet JSON             as if the server had sent it
 //     sent                    prints the packets that were sent since the last time
 //     picture FILE.png        what the window shows
@@ -27,6 +30,7 @@
 #include <cstdio>
 #include <fstream>
 #include <iostream>
+#include <memory>
 #include <sstream>
 
 #include "base/log.h"
@@ -56,11 +60,18 @@ void share_data(ServerProcess& server) {
     server.start();
 }
 
-ClientSettings settings_for(const Wishes& wishes, ServerProcess& server) {
-    share_data(server);
-    setenv("QM_SERVER_HOST", fmt::format("localhost:{}", server.port()).c_str(), 1);
-    setenv("QM_TLS_CA", server.certificate().c_str(), 1);
-    setenv("QM_SAVE_DIR", (server.folder() / "client").c_str(), 0);
+// None when there is one already.
+std::unique_ptr<ServerProcess> start_server() {
+    if (getenv("QM_SERVER_HOST")) return nullptr;
+    auto server = std::make_unique<ServerProcess>();
+    share_data(*server);
+    setenv("QM_SERVER_HOST", fmt::format("localhost:{}", server->port()).c_str(), 1);
+    setenv("QM_TLS_CA", server->certificate().c_str(), 1);
+    setenv("QM_SAVE_DIR", (server->folder() / "client").c_str(), 0);
+    return server;
+}
+
+ClientSettings settings_for(const Wishes& wishes) {
     if (!getenv("SDL_VIDEODRIVER")) setenv("SDL_VIDEODRIVER", wishes.opengl ? "offscreen" : "dummy", 1);
     ClientSettings settings = ClientSettings::from_environment();
     settings.window.opengl = settings.window.opengl_without_card = wishes.opengl;
@@ -71,7 +82,7 @@ ClientSettings settings_for(const Wishes& wishes, ServerProcess& server) {
 
 class Play {
 public:
-    explicit Play(const Wishes& wishes) : client_(settings_for(wishes, server_)) {
+    explicit Play(const Wishes& wishes) : client_(settings_for(wishes)) {
         client_.context().net.watch_sending(
             [this](const json::object& packet) { sent_.push_back(write_json(packet)); });
     }
@@ -129,7 +140,7 @@ private:
             if (what == "form") return net.connected() && !net.logged_in() && net.mirror().weather().has_value();
             if (what == "game") return net.logged_in();
             if (what == "offline") return !net.connected();
-            throw BadStep("nobody can wait for " + what);
+            return net.roster().find(what) != nullptr;
         });
         if (!done) throw BadStep("waited in vain for " + what);
         for (int i = 0; i < 10; ++i) client_.frame();
@@ -185,6 +196,14 @@ private:
         } else if (name == "step") {
             const int count = number(1), ms = number(16);
             for (int i = 0; i < count; ++i) client_.frame(std::chrono::milliseconds(ms));
+        } else if (name == "live") {
+            Tick before = tick_now();
+            for (const Tick end = before + std::chrono::milliseconds(number(1000)); before < end;) {
+                std::this_thread::sleep_for(10ms);
+                const auto passed = std::chrono::duration_cast<std::chrono::milliseconds>(tick_now() - before);
+                client_.frame(passed);
+                before += passed;
+            }
         } else if (name == "until") {
             wait_for(next());
         } else if (name == "packet") {
@@ -195,10 +214,11 @@ private:
         } else if (name == "picture") {
             write_atomically(next(), encode_png(client_.picture()));
         } else if (name == "server") {
+            if (!server_) throw BadStep("the server is somebody else's");
             if (next() == "stop") {
-                server_.end(SIGTERM);
+                server_->end(SIGTERM);
             } else {
-                server_.start();
+                server_->start();
             }
         } else if (name == "login") {
             fill_form(words);
@@ -227,7 +247,7 @@ private:
                    client_.context().fonts.kept(), client_.context().window.figures());
     }
 
-    ServerProcess server_;
+    const std::unique_ptr<ServerProcess> server_ = start_server();
     std::vector<std::string> sent_;
     WindowlessClient client_;
 };

@@ -2,11 +2,13 @@
 
 #include <gtest/gtest.h>
 
+#include "base/log.h"
 #include "world/small_town.h"
 
 namespace {
 
 using namespace qm;
+using namespace std::chrono_literals;
 
 TEST(MapState, ShowsTheWinterWhereThereIsOne) {
     SmallTown town;
@@ -33,6 +35,24 @@ TEST(MapState, ShowsTheWinterWhereThereIsOne) {
     EXPECT_EQ(map.document().width(), 20);
     map.load(MapId("inn"), false);
     EXPECT_EQ(map.shared_picture(), inn) << "is read again";
+}
+
+TEST(MapState, WhoseMapIsGoneWakesUpInTheStartingTown) {
+    for (const char* lost : {"nowhere", "broken"}) {
+        SmallTown town;
+        town.write("maps/wendlemoor.json", map_text("town", std::vector<std::string>(9, std::string(20, '.'))));
+        std::string log;
+        set_log_sink([&](std::string_view line) { log += line; });
+        town.enter(lost, {70, 70});
+        set_log_sink({});
+        EXPECT_EQ(place_of(*town.me), (Place{MapId("wendlemoor"), {12, 6}})) << lost;
+        EXPECT_EQ(town.world->map().id(), MapId("wendlemoor"));
+        EXPECT_NE(log.find("Ann wakes up in wendlemoor"), std::string::npos) << log;
+        const json::object told = town.packets("player_update").back().at("data").as_object();
+        EXPECT_EQ(text_or(told, "map", ""), "data/maps/wendlemoor.json") << "the server must know";
+        town.pass(400ms, Direction::right);
+        EXPECT_EQ(town.me->x, 14);
+    }
 }
 
 TEST(MapState, ShowsTheTilesThatThereAre) {

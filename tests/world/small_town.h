@@ -8,13 +8,14 @@
 #include <vector>
 
 #include "base/files.h"
+#include "base/random.h"
 #include "engine/software_canvas.h"
 #include "world/world.h"
 
 namespace qm {
 
 // A map drawn in letters: '#' can't be entered, 'D' is a closed door, digits are pads named after the map and
-// themselves ("town1"), '~' is water that moves. Everything stands on grass.
+// themselves ("town1"), 'E' is a door with such a pad in it, '~' is water that moves. Everything stands on grass.
 inline std::string map_text(const std::string& name, const std::vector<std::string>& rows) {
     const auto tile = [](int index) { return json::object{{"tileset", "tiles.png"}, {"index", index}}; };
     std::map<std::string, json::array> layers;
@@ -26,10 +27,10 @@ inline std::string map_text(const std::string& name, const std::vector<std::stri
             cells["ground"].push_back(std::move(ground));
             cells["object1"].push_back(letter == '#' ? json::value(tile(3)) : json::value(0));
             cells["collision"].push_back(letter == '#' ? 1 : 0);
+            const bool door = letter == 'D' || letter == 'E', pad = letter == 'E' || (letter >= '0' && letter <= '9');
             cells["interactive"].push_back(
-                letter == 'D' ? json::value({{"type", "door"}, {"open", false}, {"sprites", {{"closed", tile(3)}}}})
-                              : 0);
-            cells["teleport"].push_back(letter >= '0' && letter <= '9' ? json::value({{"id", name + letter}}) : 0);
+                door ? json::value({{"type", "door"}, {"open", false}, {"sprites", {{"closed", tile(3)}}}}) : 0);
+            cells["teleport"].push_back(pad ? json::value({{"id", name + letter}}) : 0);
         }
         for (auto& [layer, row_of_cells] : cells) layers[layer].push_back(std::move(row_of_cells));
     }
@@ -45,9 +46,7 @@ inline void write_below(const fs::path& folder, const std::string& path, std::st
 
 // The data of a game with a town and an inn, in a folder of the test's own.
 inline fs::path small_town_data() {
-    const std::string test = testing::UnitTest::GetInstance()->current_test_info()->name();
-    const fs::path folder = fs::path(testing::TempDir()) / ("qm_town_" + test);
-    fs::remove_all(folder);
+    const fs::path folder = fs::path(testing::TempDir()) / ("qm-town-" + new_uuid());
     write_below(folder, "maps/town.json",
                 map_text("town", {"####################", //
                                   "#..................#", //

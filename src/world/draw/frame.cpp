@@ -1,5 +1,7 @@
 #include "world/draw/frame.h"
 
+#include <vector>
+
 #include "base/log.h"
 #include "figures/nameplate.h"
 #include "world/draw/actors.h"
@@ -19,6 +21,11 @@ Point name_anchor(const FrameContext& frame, Point corner) {
     return {corner.x, corner.y - view.tile_size() / 2 - static_cast<int>(ABOVE_THE_HEAD * view.zoom())};
 }
 
+struct Name {
+    WrittenPlate plate;
+    Point anchor;
+};
+
 } // namespace
 
 // clang-format off
@@ -29,8 +36,7 @@ const WorldFrame::Stage WorldFrame::STAGES[] = {
     {"actors",         always,            &WorldFrame::draw_actors},
     {"roofs",          always,            &WorldFrame::draw_roofs},
     {"upper objects",  has_upright_above, &WorldFrame::draw_upper_objects},
-    {"player names",   always,            &WorldFrame::draw_player_names},
-    {"people's names", always,            &WorldFrame::draw_people_names},
+    {"names",          always,            &WorldFrame::draw_names},
 };
 // clang-format on
 
@@ -85,25 +91,33 @@ void WorldFrame::draw_upper_objects(const FrameContext& frame) {
     draw_upright_tiles(frame.canvas, frame.scene.map.picture(), frame.view, above_layers(), frame.scene.now_ms);
 }
 
-void WorldFrame::draw_player_names(const FrameContext& frame) {
+void WorldFrame::draw_names(const FrameContext& frame) {
     const int tile_size = frame.document().tile_size();
-    for (const auto& [id, figure] : frame.scene.crowd.figures()) {
-        if (!is_seen(frame.scene, figure)) continue;
-        const Point corner = tile_corner(frame, tile_of(*figure.player), figure.walker.offset(tile_size));
-        if (!frame.canvas.area().inset(-4 * frame.view.tile_size()).contains(corner)) continue;
-        draw_nameplate(frame.canvas, fonts_, nameplate_of(*figure.player, id == frame.scene.local_id),
-                       name_anchor(frame, corner), frame.view.tile_size());
-    }
-}
-
-void WorldFrame::draw_people_names(const FrameContext& frame) {
-    const int tile_size = frame.document().tile_size();
+    const Rect near = frame.canvas.area().inset(-4 * frame.view.tile_size());
+    std::vector<Name> names;
+    const auto add = [&](const Nameplate& plate, Tile tile, PointF offset) {
+        const Point corner = tile_corner(frame, tile, offset);
+        if (!near.contains(corner)) return;
+        names.push_back({WrittenPlate(fonts_, plate, frame.view.tile_size()), name_anchor(frame, corner)});
+    };
+    const auto add_player = [&](const PlayerFigure& figure, bool is_local) {
+        if (!is_seen(frame.scene, figure)) return;
+        add(nameplate_of(*figure.player, is_local), tile_of(*figure.player), figure.walker.offset(tile_size));
+    };
+    // Who comes first keeps his place, so the order must not change while somebody walks by.
+    if (const PlayerFigure* own = frame.scene.crowd.find(frame.scene.local_id)) add_player(*own, true);
     for (const Townsman& townsman : frame.scene.people.all()) {
         if (!is_seen(frame.scene, townsman) || !role_has_nameplate(townsman.role)) continue;
-        const Point corner = tile_corner(frame, townsman.place.tile, townsman.offset(tile_size));
-        if (!frame.canvas.area().inset(-4 * frame.view.tile_size()).contains(corner)) continue;
-        draw_nameplate(frame.canvas, fonts_, {.name = townsman.name}, name_anchor(frame, corner),
-                       frame.view.tile_size());
+        add({.name = townsman.name}, townsman.place.tile, townsman.offset(tile_size));
+    }
+    for (const auto& [id, figure] : frame.scene.crowd.figures()) {
+        if (id != frame.scene.local_id) add_player(figure, false);
+    }
+    std::vector<Rect> areas;
+    for (const Name& name : names) areas.push_back(name.plate.area(name.anchor));
+    const std::vector<int> raised = keep_apart(areas);
+    for (std::size_t i = 0; i < names.size(); ++i) {
+        names[i].plate.draw(frame.canvas, names[i].anchor - Point{0, raised[i]});
     }
 }
 

@@ -62,8 +62,7 @@ private:
     void draw_actors(const FrameContext& frame);
     void draw_roofs(const FrameContext& frame);
     void draw_upper_objects(const FrameContext& frame);
-    void draw_player_names(const FrameContext& frame);
-    void draw_people_names(const FrameContext& frame);
+    void draw_names(const FrameContext& frame);
 
     Fonts& fonts_;
     TileChunkCache chunks_;
