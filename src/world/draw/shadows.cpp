@@ -26,7 +26,12 @@ void draw_ground_shadow(Canvas& canvas, const Image& figure, Point feet, Point g
     const Image shadow = canvas.kept(key, [&] {
         SoftwareCanvas layer(size);
         layer.draw(figure, Rect{0, 0, size.w, size.h},
-                   {.alpha = 58, .flip_y = true, .tint = COLOUR, .silhouette = true});
+                   {.alpha = 88, .flip_y = true, .tint = COLOUR, .silhouette = true});
+        // It fades towards the head, which would otherwise look like a thing of its own behind the thin legs.
+        for (int y = soles.y; y < size.h; ++y) {
+            const int left = 255 - 215 * (y - soles.y) / (size.h - soles.y);
+            layer.fill({0, y, size.w, 1}, {255, 255, 255, static_cast<std::uint8_t>(left)}, Blend::multiply_rgba);
+        }
         const Size spot{enlarged(SPOT.w), enlarged(SPOT.h)};
         layer.fill_ellipse({soles.x - spot.w / 2, soles.y - enlarged(UNDER_FEET) - spot.h / 4, spot.w, spot.h},
                            Rgba(COLOUR, 110));
