@@ -20,7 +20,7 @@ void FrameRate::count(Tick now) {
 FrameLoop::~FrameLoop() {
     stop_.emit(asio::cancellation_type::terminal);
     // What the script is waiting for ends now; it is given a moment to tidy up.
-    for (int turns = 0; runs_ && turns < 100; ++turns) {
+    for (int turns = 0; runs_ && turns < 300; ++turns) {
         context_.io.restart();
         context_.io.run_for(10ms);
     }
