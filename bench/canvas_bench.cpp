@@ -5,7 +5,7 @@
 #include <cstring>
 #include <random>
 
-#include "base/clock.h"
+#include "best_time.h"
 #include "engine/panels.h"
 #include "engine/software_canvas.h"
 
@@ -14,23 +14,6 @@ namespace {
 using namespace qm;
 
 constexpr Size SCREEN{1280, 768};
-
-// The best of many short runs, in microseconds: whatever else the machine does only ever adds to a run.
-template <class Work>
-double best_time(Work work) {
-    double best = 1e12;
-    for (int run = 0; run < 60; ++run) {
-        const Tick start = tick_now();
-        work();
-        best = std::min(best, std::chrono::duration<double, std::micro>(tick_now() - start).count());
-    }
-    return best;
-}
-
-void report(const char* what, double time, const char* beside, double other, double allowed) {
-    fmt::print("{:<44} {:8.0f} us   {:<34} {:8.0f} us   ratio {:.2f} (at most {})\n", what, time, beside, other,
-               time / other, allowed);
-}
 
 // Every opacity and every colour, so that nothing can be skipped or copied.
 Image translucent(Size size) {

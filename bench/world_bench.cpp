@@ -6,6 +6,7 @@
 
 #include "base/log.h"
 #include "base/random.h"
+#include "best_time.h"
 #include "engine/software_canvas.h"
 #include "world/world.h"
 
@@ -16,29 +17,12 @@ using namespace std::chrono_literals;
 
 constexpr Size SCREEN{1280, 768};
 
-// The best of many short runs, in microseconds: whatever else the machine does only ever adds to a run.
-template <class Work>
-double best_time(int runs, Work work) {
-    double best = 1e12;
-    for (int run = 0; run < runs; ++run) {
-        const Tick start = tick_now();
-        work();
-        best = std::min(best, std::chrono::duration<double, std::micro>(tick_now() - start).count());
-    }
-    return best;
-}
-
-void report(const char* what, double time, const char* beside, double other, double allowed) {
-    fmt::print("{:<44} {:8.0f} us   {:<30} {:8.0f} us   ratio {:.2f} (at most {})\n", what, time, beside, other,
-               time / other, allowed);
-}
-
 double full_screen_blend() {
     SDL_Surface* above = SDL_CreateRGBSurfaceWithFormat(0, SCREEN.w, SCREEN.h, 32, SDL_PIXELFORMAT_ARGB8888);
     SDL_Surface* screen = SDL_CreateRGBSurfaceWithFormat(0, SCREEN.w, SCREEN.h, 32, SDL_PIXELFORMAT_RGB888);
     SDL_FillRect(above, nullptr, 0x80406080);
     SDL_SetSurfaceBlendMode(above, SDL_BLENDMODE_BLEND);
-    const double time = best_time(60, [&] { SDL_BlitSurface(above, nullptr, screen, nullptr); });
+    const double time = best_time([&] { SDL_BlitSurface(above, nullptr, screen, nullptr); });
     SDL_FreeSurface(above);
     SDL_FreeSurface(screen);
     return time;
@@ -139,17 +123,17 @@ int main(int argc, char** argv) {
     MapShelf maps(assets);
     double first = 1e12;
     for (int i = 0; i < 5; ++i)
-        first = std::min(first, best_time(1, [&] { MapShelf(assets).get(MapId("wendlemoor"), true); }));
+        first = std::min(first, best_time([&] { MapShelf(assets).get(MapId("wendlemoor"), true); }, 1));
     maps.get(MapId("wendlemoor"), true);
     MapState map(maps);
-    report("the town's map again", best_time(20, [&] { map.load(MapId("wendlemoor"), true); }), "for the first time",
+    report("the town's map again", best_time([&] { map.load(MapId("wendlemoor"), true); }, 20), "for the first time",
            first, 0.33);
 
     SoftwareCanvas canvas(SCREEN);
     const auto time_with = [&](int people) {
         Crowded town(assets, maps, sheets, wardrobe, frame, people);
         for (int i = 0; i < 100; ++i) town.frame(canvas); // until all has been seen
-        return best_time(200, [&] { town.frame(canvas); });
+        return best_time([&] { town.frame(canvas); }, 200);
     };
     report("a frame with 40 players", time_with(40), "one full-screen blend of SDL", full_screen_blend(), 4);
     const double few = time_with(10);

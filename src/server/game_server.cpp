@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <thread>
 
+#include "base/assets.h"
 #include "base/log.h"
 #include "base/text.h"
 #include "net/wire.h"
@@ -18,14 +19,7 @@ constexpr unsigned FILE_THREADS = 4;
 // Of one address at the login form. Families and schools share one, but nobody needs this many.
 constexpr std::ptrdiff_t MOST_STRANGERS = 100;
 
-std::vector<std::string> hair_pictures(const fs::path& data) {
-    std::vector<std::string> pictures;
-    std::error_code missing;
-    for (const auto& file : fs::directory_iterator(data / "tiles/player/hair", missing)) {
-        if (lower(file.path().extension().string()) == ".png") pictures.push_back(file.path().filename().string());
-    }
-    return pictures;
-}
+HairStyles find_hair(const fs::path& data) { return HairStyles(Assets(data).list("tiles/player/hair")); }
 
 } // namespace
 
@@ -42,7 +36,7 @@ GameServer::GameServer(ServerSettings chosen, ServerFolders places, Loop loop, M
       outbox(sessions, players, settings, loop.wake),
       move_streams(sessions, players, outbox, settings, now.tick, loop.wake),
       staff(settings),
-      hair(hair_pictures(folders.data)),
+      hair(find_hair(folders.data)),
       maps(folders.data / "maps"),
       rules{hair, maps},
       updates(settings, folders.program, workers),
@@ -245,7 +239,7 @@ void GameServer::describe_map(const PlayerRecord& player) {
     residents.introduce(*this, player);
 }
 
-void GameServer::look_for_hair() { hair = HairStyles(hair_pictures(folders.data)); }
+void GameServer::look_for_hair() { hair = find_hair(folders.data); }
 
 // People's own words are among it, and must not pass for lines of the server.
 void GameServer::tell_community(std::string_view text) { log_line("{}", escape_control(text)); }

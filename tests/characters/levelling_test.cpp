@@ -5,7 +5,7 @@
 #include "base/log.h"
 #include "characters/actions.h"
 #include "characters/class_choice.h"
-#include "characters/veteran.h"
+#include "characters/small_trees.h"
 
 namespace qm {
 namespace {
@@ -22,18 +22,8 @@ struct Chooser : ClassChooser {
     std::vector<std::string> asked;
 };
 
-class Levelling : public testing::Test {
+class Levelling : public test::SmallTreesTest {
 protected:
-    static void SetUpTestSuite() {
-        set_log_sink([](std::string_view) {});
-        test::use_small_skill_trees();
-    }
-    static void TearDownTestSuite() {
-        use_skilltree_catalog(nullptr);
-        refresh_cache();
-        set_log_sink({});
-    }
-
     Levelling() { hero.exp = hero.total_exp = 0; }
 
     void reach(std::int64_t level) {

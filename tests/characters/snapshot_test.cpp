@@ -6,7 +6,7 @@
 
 #include "base/log.h"
 #include "characters/actions.h"
-#include "characters/veteran.h"
+#include "characters/small_trees.h"
 
 namespace qm {
 namespace {
@@ -26,18 +26,8 @@ std::vector<std::string> differences(const json::object& a, const json::object& 
 }
 const std::vector<std::string> NONE;
 
-class Snapshot : public testing::Test {
+class Snapshot : public test::SmallTreesTest {
 protected:
-    static void SetUpTestSuite() {
-        set_log_sink([](std::string_view) {});
-        test::use_small_skill_trees();
-    }
-    static void TearDownTestSuite() {
-        use_skilltree_catalog(nullptr);
-        refresh_cache();
-        set_log_sink({});
-    }
-
     static json::object read(std::string_view text) { return parse_json(text).as_object(); }
     static Player load(std::string_view text) { return player_from_dict(read(text)); }
 };
