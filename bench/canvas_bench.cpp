@@ -6,8 +6,8 @@
 #include <random>
 
 #include "best_time.h"
-#include "engine/panels.h"
-#include "engine/software_canvas.h"
+#include "engine/software/software_canvas.h"
+#include "ui/glass.h"
 
 namespace {
 

@@ -7,7 +7,7 @@
 #include "base/log.h"
 #include "base/random.h"
 #include "best_time.h"
-#include "engine/software_canvas.h"
+#include "engine/software/software_canvas.h"
 #include "world/world.h"
 
 namespace {

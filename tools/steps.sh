@@ -25,7 +25,7 @@ BUILD_PACKAGES=(g++ cmake ninja-build ccache openssl pkg-config
     libboost1.81-dev libboost-json1.81-dev libfmt-dev libssl-dev zlib1g-dev libgtest-dev libgmock-dev libbenchmark-dev
     libvorbis-dev)
 CLIENT_PACKAGES=(libsdl2-dev libsdl2-image-dev libsdl2-mixer-dev libsdl2-ttf-dev libepoxy-dev)
-TEST_PACKAGES=(xvfb xauth libgl1-mesa-dri)
+TEST_PACKAGES=(clang-format-14 xvfb xauth libgl1-mesa-dri)
 
 # install_packages NAME...: brings what is missing, and asks for the administrator's password only then.
 install_packages() {

@@ -3,7 +3,7 @@
 #include <deque>
 #include <string>
 
-#include "front/client_context.h"
+#include "app/client_context.h"
 
 namespace qm {
 

@@ -6,7 +6,7 @@
 #include <optional>
 #include <vector>
 
-#include "front/client_context.h"
+#include "app/client_context.h"
 
 namespace qm {
 

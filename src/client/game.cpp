@@ -2,11 +2,11 @@
 
 #include <algorithm>
 
+#include "app/options.h"
 #include "characters/class_choice.h"
 #include "characters/snapshot.h"
-#include "engine/panels.h"
-#include "front/options.h"
-#include "front/widgets.h"
+#include "ui/glass.h"
+#include "ui/widgets.h"
 
 namespace qm {
 

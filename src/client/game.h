@@ -4,10 +4,10 @@
 #include <string>
 #include <variant>
 
+#include "app/client_context.h"
 #include "base/random.h"
 #include "characters/surroundings.h"
 #include "client/chat_lines.h"
-#include "front/client_context.h"
 #include "world/walk_keys.h"
 
 namespace qm {

@@ -4,10 +4,10 @@
 #include <boost/asio/deferred.hpp>
 #include <boost/asio/experimental/parallel_group.hpp>
 
+#include "app/question_screen.h"
 #include "client/game.h"
 #include "front/class_screen.h"
 #include "front/login.h"
-#include "front/question_screen.h"
 
 namespace qm {
 namespace {

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "front/client_context.h"
+#include "app/client_context.h"
 
 namespace qm {
 

@@ -20,7 +20,7 @@ struct WindowOptions {
     Size logical{1280, 768}; // what is drawn on, whatever the size of the window
     Size window{};           // to start with; nothing for the logical size
     ScaleMode scale_mode = ScaleMode::stretch;
-    bool opengl = true; // falls back to software, with a line in the log
+    bool opengl = true;               // falls back to software, with a line in the log
     bool opengl_without_card = false; // the processor would draw it, more slowly than our own software does
     bool vsync = true;
     bool resizable = true;

@@ -4,7 +4,7 @@
 
 #include "base/log.h"
 #include "base/numbers.h"
-#include "engine/software_canvas.h"
+#include "engine/software/software_canvas.h"
 
 namespace qm {
 namespace {

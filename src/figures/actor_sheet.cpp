@@ -6,7 +6,7 @@
 #include <vector>
 
 #include "base/numbers.h"
-#include "engine/software_canvas.h"
+#include "engine/software/software_canvas.h"
 
 namespace qm {
 namespace {

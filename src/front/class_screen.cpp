@@ -4,7 +4,7 @@
 
 #include "base/text.h"
 #include "front/creation_frame.h"
-#include "front/widgets.h"
+#include "ui/widgets.h"
 
 namespace qm {
 namespace {

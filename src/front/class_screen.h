@@ -4,9 +4,9 @@
 #include <optional>
 #include <string>
 
-#include "engine/click_areas.h"
-#include "front/client_context.h"
+#include "app/client_context.h"
 #include "front/new_character.h"
+#include "ui/click_areas.h"
 
 namespace qm {
 

@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "figures/actor_sheet.h"
-#include "front/widgets.h"
+#include "ui/widgets.h"
 
 namespace qm {
 

@@ -3,8 +3,8 @@
 
 #include <string_view>
 
+#include "app/client_context.h"
 #include "figures/actor_look.h"
-#include "front/client_context.h"
 
 namespace qm {
 

@@ -5,7 +5,7 @@
 #include <utility>
 
 #include "front/creation_frame.h"
-#include "front/widgets.h"
+#include "ui/widgets.h"
 
 namespace qm {
 namespace {

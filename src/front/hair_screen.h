@@ -3,11 +3,11 @@
 #include <optional>
 #include <vector>
 
-#include "engine/click_areas.h"
-#include "engine/list_cursor.h"
+#include "app/client_context.h"
 #include "figures/actor_look.h"
-#include "front/client_context.h"
 #include "front/new_character.h"
+#include "ui/click_areas.h"
+#include "ui/list_cursor.h"
 
 namespace qm {
 

@@ -1,12 +1,12 @@
 #include "front/login.h"
 
+#include "app/remembered_name.h"
 #include "base/log.h"
 #include "base/text.h"
 #include "engine/web_link.h"
 #include "front/class_screen.h"
 #include "front/hair_screen.h"
 #include "front/login_form.h"
-#include "front/remembered_name.h"
 #include "front/town_view.h"
 
 namespace qm {

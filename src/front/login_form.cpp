@@ -4,8 +4,8 @@
 
 #include <algorithm>
 
+#include "app/remembered_name.h"
 #include "base/log.h"
-#include "front/remembered_name.h"
 
 namespace qm {
 namespace {

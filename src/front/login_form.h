@@ -3,10 +3,10 @@
 #include <optional>
 #include <string>
 
-#include "engine/click_areas.h"
-#include "front/client_context.h"
+#include "app/client_context.h"
 #include "front/server_line.h"
-#include "front/widgets.h"
+#include "ui/click_areas.h"
+#include "ui/widgets.h"
 
 namespace qm {
 

@@ -2,7 +2,7 @@
 
 #include <optional>
 
-#include "front/client_context.h"
+#include "app/client_context.h"
 
 namespace qm {
 

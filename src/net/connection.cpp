@@ -13,7 +13,7 @@
 #include <optional>
 
 #include "base/log.h"
-#include "net/wire.h"
+#include "wire/wire.h"
 
 namespace qm {
 namespace {

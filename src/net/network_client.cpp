@@ -10,7 +10,7 @@
 #include "characters/class_choice.h"
 #include "characters/snapshot.h"
 #include "model/job_class.h"
-#include "net/clock_memory.h"
+#include "net/picture/clock_memory.h"
 
 namespace qm {
 namespace {

@@ -10,8 +10,8 @@
 
 #include "characters/surroundings.h"
 #include "net/connection.h"
-#include "net/packet_handlers.h"
-#include "net/progress_report.h"
+#include "net/packets/packet_handlers.h"
+#include "net/packets/progress_report.h"
 
 namespace qm {
 

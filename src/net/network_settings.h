@@ -8,7 +8,7 @@
 
 #include "base/assets.h"
 #include "base/files.h"
-#include "net/latency.h"
+#include "net/picture/latency.h"
 
 namespace qm {
 

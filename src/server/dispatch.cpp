@@ -5,15 +5,30 @@
 
 #include "base/log.h"
 #include "base/text.h"
-#include "server/chat.h"
-#include "server/login.h"
-#include "server/movement.h"
-#include "server/patching.h"
-#include "server/ping.h"
-#include "server/revive.h"
+#include "server/handlers/chat.h"
+#include "server/handlers/doors.h"
+#include "server/handlers/friends.h"
+#include "server/handlers/login.h"
+#include "server/handlers/movement.h"
+#include "server/handlers/parties.h"
+#include "server/handlers/patching.h"
+#include "server/handlers/ping.h"
+#include "server/handlers/progress.h"
+#include "server/handlers/revive.h"
+#include "server/handlers/sky.h"
 
 namespace qm {
 namespace {
+
+struct VisitRoute {
+    std::string_view type;
+    void (*handle)(const Visit&);
+};
+struct PacketRoute {
+    std::string_view type;
+    void (*handle)(const Request&);
+    bool for_the_fallen = false; // also handled when the sender has no hit points left
+};
 
 constexpr bool FOR_THE_FALLEN = true;
 

@@ -17,7 +17,8 @@
 #include <climits>
 
 #include "base/log.h"
-#include "net/wire.h"
+#include "server/reception.h"
+#include "wire/wire.h"
 
 namespace qm {
 namespace {
@@ -46,10 +47,11 @@ std::string ip_of(const tcp::endpoint& peer) {
 // One client's socket and the coroutine that reads it.
 class Connection : public std::enable_shared_from_this<Connection> {
 public:
-    Connection(tcp::socket socket, const TlsContext& tls, GameServer& game, std::size_t line_limit)
+    Connection(tcp::socket socket, const TlsContext& tls, Reception& reception, Outbox& outbox, std::size_t line_limit)
         : socket_(std::move(socket)),
           tls_(socket_.native_handle(), tls, true),
-          game_(game),
+          reception_(reception),
+          outbox_(outbox),
           lines_(line_limit),
           timer_(socket_.get_executor()) {}
 
@@ -57,27 +59,28 @@ public:
         const auto self = shared_from_this();
         Error gone;
         const tcp::endpoint peer = socket_.remote_endpoint(gone);
-        if (gone || !game_.admits(ip_of(peer))) co_return close();
+        if (gone || !reception_.admits(ip_of(peer))) co_return close();
         if (!co_await shake_hands()) co_return close();
-        id_ = game_.connected(std::make_unique<Way>(self), ip_of(peer), text_of(peer), Moment::now());
+        id_ = reception_.connected(std::make_unique<Way>(self), ip_of(peer), text_of(peer), Moment::now());
         if (!id_) co_return close();
 
         while (co_await receive()) {
             while (auto line = lines_.next()) {
                 if (line->too_long) {
-                    game_.refuse(id_, "its line is too long");
+                    reception_.refuse(id_, "its line is too long");
                     break;
                 }
-                game_.received(id_, line->text, Moment::now());
-                while (!closed_ && !game_.may_speak(id_)) co_await sleep();
+                reception_.received(id_, line->text, Moment::now());
+                while (!closed_ && !reception_.may_speak(id_)) co_await sleep();
                 if (closed_) break;
             }
             // Whoever always has more to say lets the others speak in between.
             co_await asio::post(socket_.get_executor(), asio::use_awaitable);
         }
-        if (const auto rest = lines_.rest(); rest && !closed_) game_.received(id_, rest->text, Moment::now(), false);
+        if (const auto rest = lines_.rest(); rest && !closed_)
+            reception_.received(id_, rest->text, Moment::now(), false);
         close();
-        game_.disconnected(id_, Moment::now());
+        reception_.disconnected(id_, Moment::now());
     }
 
 private:
@@ -142,7 +145,7 @@ private:
             close();
         } else if (outcome.state != TlsSocket::State::done) {
             socket_.async_wait(tcp::socket::wait_write, [self = shared_from_this()](Error error) {
-                if (!error && !self->closed_) self->game_.outbox.writable(self->id_, tick_now());
+                if (!error && !self->closed_) self->outbox_.writable(self->id_, tick_now());
             });
         }
         return outcome.bytes;
@@ -159,7 +162,8 @@ private:
 
     tcp::socket socket_;
     TlsSocket tls_;
-    GameServer& game_;
+    Reception& reception_;
+    Outbox& outbox_;
     LineReader lines_;
     asio::steady_timer timer_; // limits the handshake; afterwards never rings, but is cancelled to wake the reader
     SessionId id_;
@@ -257,7 +261,7 @@ struct Listener::Parts {
             }
             set_up(socket);
             guarded("[ACCEPT][WARN]", [&] {
-                auto connection = std::make_shared<Connection>(std::move(socket), tls, game, limit);
+                auto connection = std::make_shared<Connection>(std::move(socket), tls, reception, game.outbox, limit);
                 asio::co_spawn(
                     io, [connection] { return connection->serve(); },
                     [](const std::exception_ptr& failure) {
@@ -272,7 +276,7 @@ struct Listener::Parts {
         while (true) {
             timer.expires_after(UPDATE_EVERY);
             co_await timer.async_wait(QUIETLY);
-            guarded("[UPDATE][ERR]", [&] { game.update(Moment::now()); });
+            guarded("[UPDATE][ERR]", [&] { reception.update(Moment::now()); });
         }
     }
 
@@ -282,7 +286,7 @@ struct Listener::Parts {
             if (!std::exchange(flush_posted, true)) {
                 asio::post(io, [this] {
                     flush_posted = false;
-                    game.flush(tick_now());
+                    reception.flush(tick_now());
                 });
             }
         } else if (when < flush_at) {
@@ -291,7 +295,7 @@ struct Listener::Parts {
             flush_timer.async_wait([this](Error cancelled) {
                 if (cancelled) return;
                 flush_at = Tick::max();
-                game.flush(tick_now());
+                reception.flush(tick_now());
             });
         }
     }
@@ -305,6 +309,7 @@ struct Listener::Parts {
     bool flush_posted = false;
     asio::signal_set signals;
     GameServer game;
+    Reception reception{game, tick_now()};
 };
 
 Listener::Listener(const ServerSettings& settings, const ServerFolders& folders)

@@ -4,8 +4,8 @@
 #include <memory>
 #include <string>
 
-#include "server/game_server.h"
-#include "server/tls_socket.h"
+#include "server/game/game_server.h"
+#include "server/lines/tls_socket.h"
 
 namespace qm {
 

@@ -2,7 +2,7 @@
 
 #include <vector>
 
-#include "net/place.h"
+#include "net/picture/place.h"
 #include "world/doors.h"
 #include "world/map_state.h"
 #include "world/townspeople.h"

@@ -6,7 +6,7 @@
 
 #include "figures/actor_look.h"
 #include "figures/walker.h"
-#include "net/roster.h"
+#include "net/picture/roster.h"
 
 namespace qm {
 

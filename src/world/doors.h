@@ -5,8 +5,8 @@
 #include <set>
 
 #include "model/map_document.h"
-#include "net/place.h"
-#include "net/world_mirror.h"
+#include "net/picture/place.h"
+#include "net/picture/world_mirror.h"
 
 namespace qm {
 

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "figures/walker.h"
-#include "net/latency.h"
+#include "net/picture/latency.h"
 
 namespace qm {
 

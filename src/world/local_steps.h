@@ -4,7 +4,7 @@
 #include <vector>
 
 #include "figures/walker.h"
-#include "net/place.h"
+#include "net/picture/place.h"
 #include "world/collision.h"
 
 namespace qm {

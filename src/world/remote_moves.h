@@ -6,7 +6,7 @@
 #include <string_view>
 
 #include "figures/walker.h"
-#include "net/world_events.h"
+#include "net/packets/world_events.h"
 #include "world/collision.h"
 
 namespace qm {

@@ -6,7 +6,7 @@
 #include "base/assets.h"
 #include "base/clock.h"
 #include "model/map_document.h"
-#include "net/place.h"
+#include "net/picture/place.h"
 
 namespace qm {
 

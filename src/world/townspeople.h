@@ -7,7 +7,7 @@
 #include "base/assets.h"
 #include "figures/sheet_store.h"
 #include "figures/walker.h"
-#include "net/world_mirror.h"
+#include "net/picture/world_mirror.h"
 
 namespace qm {
 

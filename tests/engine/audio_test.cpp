@@ -1,4 +1,4 @@
-#include "engine/audio.h"
+#include "engine/sound/audio.h"
 
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>

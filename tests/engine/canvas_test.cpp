@@ -6,7 +6,7 @@
 #include <limits>
 #include <numbers>
 
-#include "engine/software_canvas.h"
+#include "engine/software/software_canvas.h"
 
 namespace {
 

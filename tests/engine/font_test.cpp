@@ -6,7 +6,7 @@
 
 #include "base/assets.h"
 #include "base/settings.h"
-#include "engine/software_canvas.h"
+#include "engine/software/software_canvas.h"
 
 namespace {
 

@@ -4,9 +4,9 @@
 #include <cstdlib>
 
 #include "base/log.h"
-#include "engine/gl_canvas.h"
+#include "engine/gl/gl_canvas.h"
 #include "engine/shadow.h"
-#include "engine/software_canvas.h"
+#include "engine/software/software_canvas.h"
 #include "engine/window.h"
 
 #if defined(__SANITIZE_ADDRESS__)

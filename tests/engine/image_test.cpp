@@ -6,7 +6,7 @@
 #include <set>
 
 #include "engine/image_edit.h"
-#include "engine/software_canvas.h"
+#include "engine/software/software_canvas.h"
 
 namespace {
 

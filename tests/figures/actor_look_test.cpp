@@ -6,7 +6,7 @@
 
 #include "base/clock.h"
 #include "base/temp_folder.h"
-#include "engine/software_canvas.h"
+#include "engine/software/software_canvas.h"
 
 namespace {
 

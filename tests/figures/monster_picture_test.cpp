@@ -3,7 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "base/temp_folder.h"
-#include "engine/software_canvas.h"
+#include "engine/software/software_canvas.h"
 
 namespace {
 

@@ -3,7 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "base/assets.h"
-#include "engine/software_canvas.h"
+#include "engine/software/software_canvas.h"
 #include "figures/map_title.h"
 
 namespace {

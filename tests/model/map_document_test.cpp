@@ -38,12 +38,12 @@ TEST(MapDocument, ReadsEveryKindOfCell) {
     EXPECT_EQ(map.tileset_of(map.tile(Layer::object1, 1, 0)), "trees.png");
     EXPECT_THAT(map.tilesets(), testing::ElementsAre("tileset.png", "trees.png"));
     for (const auto& [layer, x, y] : {std::tuple(Layer::ground, 2, 0),
-                                     {Layer::ground, 0, 2},
-                                     {Layer::ground, 4, 1},
-                                     {Layer::object1, 2, 0},
-                                     {Layer::object1, 3, 0},
-                                     {Layer::object8, 0, 0},
-                                     {Layer::ground, -1, 0}}) {
+                                      {Layer::ground, 0, 2},
+                                      {Layer::ground, 4, 1},
+                                      {Layer::object1, 2, 0},
+                                      {Layer::object1, 3, 0},
+                                      {Layer::object8, 0, 0},
+                                      {Layer::ground, -1, 0}}) {
         EXPECT_FALSE(map.tile(layer, x, y)) << x << ' ' << y;
     }
     EXPECT_TRUE(map.billboard(Layer::object1).upright);

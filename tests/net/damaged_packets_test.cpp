@@ -5,7 +5,7 @@
 #include "base/temp_folder.h"
 #include "base/text.h"
 #include "net/screen.h"
-#include "net/wire.h"
+#include "wire/wire.h"
 
 namespace qm {
 namespace {

@@ -1,4 +1,4 @@
-#include "net/latency.h"
+#include "net/picture/latency.h"
 
 #include <gtest/gtest.h>
 

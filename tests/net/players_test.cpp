@@ -126,8 +126,7 @@ TEST(Players, HisOwnPlaceWaitsForTheAnswersToHisSteps) {
     EXPECT_EQ(report.at("allow_position_update"), true);
     screen.hear(echo);
     EXPECT_THAT(screen.world.notes(), IsEmpty());
-    screen.hear(
-        R"({"type":"player_update","player_id":"Ann","data":{"seq":1,"x":2,"y":2,"map":"inn","gold":1}})");
+    screen.hear(R"({"type":"player_update","player_id":"Ann","data":{"seq":1,"x":2,"y":2,"map":"inn","gold":1}})");
     screen.hear(
         R"({"type":"player_update","player_id":"Ann","data":{"gold":1,"x":7,"y":2,"map":"data/maps/inn.json"}})");
     EXPECT_THAT(screen.world.notes(), ElementsAre("Ann stands on inn 7,2"));

@@ -1,4 +1,4 @@
-#include "net/sprite_sheets.h"
+#include "net/picture/sprite_sheets.h"
 
 #include <gtest/gtest.h>
 

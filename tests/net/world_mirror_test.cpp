@@ -1,7 +1,7 @@
 #include <gmock/gmock.h>
 
 #include "base/temp_folder.h"
-#include "net/clock_memory.h"
+#include "net/picture/clock_memory.h"
 #include "net/screen.h"
 
 namespace qm {

@@ -10,8 +10,8 @@
 #include <vector>
 
 #include "base/random.h"
-#include "net/wire.h"
-#include "server/game_server.h"
+#include "server/reception.h"
+#include "wire/wire.h"
 
 namespace qm {
 
@@ -87,6 +87,7 @@ public:
                                               },
                                               [this](Tick) { flush_wanted_ = true; }},
                                          now);
+        reception.emplace(*server, now.tick);
     }
 
     Seat& connect(std::string ip = "127.0.0.1") {
@@ -130,7 +131,7 @@ public:
         for (auto rest = time; rest.count() > 0; rest -= STEP) {
             now = now + std::min(STEP, rest);
             server->move_streams.flush(now.tick);
-            if (now.ms() / 100 != (now + -STEP).ms() / 100) server->update(now);
+            if (now.ms() / 100 != (now + -STEP).ms() / 100) reception->update(now);
         }
         settle();
     }
@@ -138,6 +139,7 @@ public:
     Moment now{Tick(std::chrono::hours(1000)), WallTime(std::chrono::hours(400'000))};
     fs::path folder;
     std::unique_ptr<GameServer> server;
+    std::optional<Reception> reception;
 
 private:
     ServerSettings settings_;
@@ -163,17 +165,17 @@ inline Seat::Seat(Table& table, std::string ip) : table_(table) {
     ear->bytes = bytes;
     ear->hung = hung;
     ear->closed = closed_;
-    id = table.server->connected(std::move(ear), std::move(ip), "somebody", table.now);
+    id = table.reception->connected(std::move(ear), std::move(ip), "somebody", table.now);
     table.settle();
 }
 
 inline void Seat::writes(std::string_view line) {
-    table_.server->received(id, line, table_.now);
+    table_.reception->received(id, line, table_.now);
     table_.settle();
 }
 
 inline void Seat::leaves() {
-    table_.server->disconnected(id, table_.now);
+    table_.reception->disconnected(id, table_.now);
     table_.settle();
 }
 

@@ -19,14 +19,14 @@
 #include "base/clock.h"
 #include "base/files.h"
 #include "base/log.h"
-#include "engine/click_areas.h"
 #include "engine/font.h"
 #include "engine/image_edit.h"
-#include "engine/list_cursor.h"
-#include "engine/panels.h"
-#include "engine/software_canvas.h"
+#include "engine/software/software_canvas.h"
 #include "engine/window.h"
 #include "figures_page.h"
+#include "ui/click_areas.h"
+#include "ui/glass.h"
+#include "ui/list_cursor.h"
 
 namespace {
 
@@ -329,7 +329,8 @@ bool compare_pages() {
     std::vector<Image> pages[2];
     for (const bool opengl : {false, true}) {
         Window window({.opengl = opengl, .opengl_without_card = true, .hidden = true});
-        if (window.uses_opengl() != opengl) fmt::print("OpenGL does not start here: software is compared with itself\n");
+        if (window.uses_opengl() != opengl)
+            fmt::print("OpenGL does not start here: software is compared with itself\n");
         pages[opengl] = steady_pages(gallery, window, made);
     }
     bool alike = true;

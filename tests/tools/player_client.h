@@ -5,8 +5,8 @@
 #include <optional>
 #include <string>
 
-#include "net/wire.h"
 #include "tools/tls_link.h"
+#include "wire/wire.h"
 
 namespace qm {
 

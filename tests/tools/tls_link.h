@@ -16,7 +16,7 @@
 #include <string_view>
 
 #include "base/clock.h"
-#include "server/tls_socket.h"
+#include "server/lines/tls_socket.h"
 
 namespace qm {
 

@@ -9,7 +9,7 @@
 
 #include "base/files.h"
 #include "base/random.h"
-#include "engine/software_canvas.h"
+#include "engine/software/software_canvas.h"
 #include "world/world.h"
 
 namespace qm {

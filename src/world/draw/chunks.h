@@ -7,7 +7,7 @@
 
 #include "base/lru_cache.h"
 #include "engine/canvas.h"
-#include "engine/software_canvas.h"
+#include "engine/software/software_canvas.h"
 #include "world/draw/view.h"
 #include "world/map_shelf.h"
 

@@ -2,7 +2,7 @@
 
 #include <cmath>
 
-#include "engine/software_canvas.h"
+#include "engine/software/software_canvas.h"
 
 namespace qm {
 namespace {

@@ -1,0 +1,51 @@
+#pragma once
+
+#include <functional>
+#include <memory>
+
+#include "app/client_settings.h"
+#include "engine/font.h"
+#include "engine/sound/audio.h"
+#include "engine/window.h"
+#include "net/network_client.h"
+#include "ui/screens.h"
+#include "world/draw/frame.h"
+#include "world/world.h"
+
+namespace qm {
+
+// The fonts of everything but the map.
+struct Typefaces {
+    explicit Typefaces(Fonts& fonts);
+    const Font &text, &small, &chat, &menu, &menu_small, &title;
+};
+
+// What the whole client shares, from its start to its end. It is passed by reference to whatever needs more than one
+// piece of it. The members stand in the order in which the client starts.
+struct ClientContext {
+    // Without a `mixer` it is silent. Throws DisplayError when there is no display.
+    ClientContext(ClientSettings settings_, std::unique_ptr<Mixer> mixer, ClientClock clock_ = {});
+
+    const ClientSettings settings;
+    const ClientClock clock;
+    asio::io_context io;
+    const Assets assets;
+    // Those of the character who played last, so that the music of the login form is as loud as he wants it.
+    json::object options;
+    AudioManager audio;
+    Window window;
+    Fonts fonts;
+    const Typefaces type;
+    const NetworkSettings network;
+    NetworkClient net;
+
+    SheetStore sheets;
+    Wardrobe wardrobe;
+    MapShelf maps;
+    WorldFrame world_frame;
+    const WorldParts world{assets, maps, sheets, wardrobe, world_frame, net};
+
+    Screens screens;
+};
+
+} // namespace qm

@@ -1,0 +1,53 @@
+#include "app/remembered_name.h"
+
+#include <vector>
+
+#include "app/save_folder.h"
+#include "base/json.h"
+#include "base/log.h"
+#include "base/settings.h"
+
+namespace qm {
+namespace {
+
+// The first one is written. The others are where earlier versions of the client kept it.
+std::vector<fs::path> places(const fs::path& save_folder) {
+    std::vector<fs::path> files{save_folder / "remember_me.json"};
+    const fs::path home = text_setting("HOME", ""), roaming = text_setting("APPDATA", "");
+    if (!home.empty()) files.push_back(home / ".quillmarrowfen_remember_me.json");
+    if (!home.empty() || !roaming.empty()) {
+        files.push_back((roaming.empty() ? home : roaming) / "QuillMarrowfen" / "remember_me.json");
+    }
+    files.push_back(program_folders().front() / "remember_me.json");
+    return files;
+}
+
+} // namespace
+
+std::optional<std::string> remembered_name(const fs::path& save_folder) {
+    for (const fs::path& file : places(save_folder)) {
+        const auto record = read_save(file);
+        if (!record) continue;
+        if (!record->is_object() || !bool_or(record->get_object(), "remember", false)) return std::nullopt;
+        const json::value* name = find(record->get_object(), "username");
+        if (!name || !name->is_string()) return std::nullopt;
+        return std::string(name->get_string());
+    }
+    return std::nullopt;
+}
+
+void remember_name(const fs::path& save_folder, const std::optional<std::string>& name) {
+    const std::vector<fs::path> files = places(save_folder);
+    if (name) {
+        guarded("[REMEMBER][WARN]", [&] {
+            write_atomically(files.front(), write_json(json::object{{"username", *name}, {"remember", true}}),
+                             fs::perms::owner_read | fs::perms::owner_write);
+        });
+        return;
+    }
+    for (const fs::path& file : files) {
+        guarded("[REMEMBER][WARN]", [&] { fs::remove(file); });
+    }
+}
+
+} // namespace qm

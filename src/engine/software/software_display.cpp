@@ -1,0 +1,123 @@
+#include <SDL2/SDL.h>
+
+#include <fmt/format.h>
+#include <cmath>
+
+#include "engine/display.h"
+#include "engine/software/software_canvas.h"
+
+namespace qm {
+
+namespace {
+
+template <class T, void (*destroy)(T*)>
+struct Destroy {
+    void operator()(T* object) const { destroy(object); }
+};
+template <class T, void (*destroy)(T*)>
+using Owned = std::unique_ptr<T, Destroy<T, destroy>>;
+
+// The canvas lies in memory. Each frame it becomes one texture, which SDL scales into the window by whatever the
+// machine has for that.
+class SoftwareDisplay final : public Display {
+public:
+    explicit SoftwareDisplay(const WindowOptions& options) : canvas_(options.logical) {
+        const Size size = options.window.empty() ? options.logical : options.window;
+        Uint32 flags = 0;
+        if (options.resizable) flags |= SDL_WINDOW_RESIZABLE;
+        if (options.hidden) flags |= SDL_WINDOW_HIDDEN;
+        window_.reset(SDL_CreateWindow(options.title.c_str(), SDL_WINDOWPOS_CENTERED, SDL_WINDOWPOS_CENTERED, size.w,
+                                       size.h, flags));
+        if (!window_) throw DisplayError(SDL_GetError());
+        renderer_.reset(SDL_CreateRenderer(window_.get(), -1, options.vsync ? Uint32(SDL_RENDERER_PRESENTVSYNC) : 0));
+        if (!renderer_) renderer_.reset(SDL_CreateRenderer(window_.get(), -1, SDL_RENDERER_SOFTWARE));
+        if (!renderer_) throw DisplayError(SDL_GetError());
+        frame_ = make_texture(SDL_TEXTUREACCESS_STREAMING, options.logical);
+        if (!frame_) throw DisplayError(SDL_GetError());
+        SDL_RendererInfo info{};
+        SDL_GetRendererInfo(renderer_.get(), &info);
+        can_enlarge_ = (info.flags & SDL_RENDERER_ACCELERATED) && (info.flags & SDL_RENDERER_TARGETTEXTURE);
+        canvas_.clear();
+    }
+
+    SDL_Window* window() override { return window_.get(); }
+    Canvas& canvas() override { return canvas_; }
+
+    void present(const Viewport& viewport) override {
+        paint(viewport);
+        SDL_RenderPresent(renderer_.get());
+    }
+
+    Image present_and_capture(const Viewport& viewport) override {
+        paint(viewport);
+        Size size;
+        SDL_GetRendererOutputSize(renderer_.get(), &size.w, &size.h);
+        Pixels pixels(size);
+        if (SDL_RenderReadPixels(renderer_.get(), nullptr, SDL_PIXELFORMAT_ARGB8888, pixels.data.data(), size.w * 4) !=
+            0) {
+            throw DisplayError(SDL_GetError());
+        }
+        for (Pixel& pixel : pixels.data) pixel |= 0xFF000000;
+        SDL_RenderPresent(renderer_.get());
+        return Image(std::move(pixels));
+    }
+
+private:
+    using Texture = Owned<SDL_Texture, SDL_DestroyTexture>;
+
+    Texture make_texture(int access, Size size) {
+        return Texture(SDL_CreateTexture(renderer_.get(), SDL_PIXELFORMAT_ARGB8888, access, size.w, size.h));
+    }
+
+    void paint(const Viewport& viewport) {
+        const Pixels& pixels = canvas_.pixels();
+        SDL_UpdateTexture(frame_.get(), nullptr, pixels.data.data(), pixels.size.w * 4);
+        SDL_SetTextureBlendMode(frame_.get(), SDL_BLENDMODE_NONE);
+        SDL_SetRenderDrawColor(renderer_.get(), 0, 0, 0, 255);
+        SDL_RenderClear(renderer_.get());
+        const Rect& area = viewport.area();
+        const SDL_Rect target{area.x, area.y, area.w, area.h};
+        SDL_RenderCopy(renderer_.get(), scaled_frame(viewport), nullptr, &target);
+    }
+
+    // By whole steps each pixel simply becomes a square. In between that would make some of them wider than others, and
+    // plain smoothing would blur them all; so the frame first grows by the next whole step and then shrinks smoothly,
+    // which leaves only the edges between pixels soft.
+    SDL_Texture* scaled_frame(const Viewport& viewport) {
+        const double x = viewport.scale_x(), y = viewport.scale_y();
+        const bool whole = x == std::floor(x) && y == std::floor(y);
+        SDL_SetTextureScaleMode(frame_.get(), whole ? SDL_ScaleModeNearest : SDL_ScaleModeLinear);
+        if (whole || !can_enlarge_ || (x <= 1 && y <= 1)) return frame_.get();
+
+        const Size size{canvas_.size().w * int(std::ceil(x)), canvas_.size().h * int(std::ceil(y))};
+        if (!enlarged_ || enlarged_size_ != size) {
+            enlarged_ = make_texture(SDL_TEXTUREACCESS_TARGET, size);
+            enlarged_size_ = size;
+            if (!enlarged_) {
+                can_enlarge_ = false;
+                return frame_.get();
+            }
+            SDL_SetTextureScaleMode(enlarged_.get(), SDL_ScaleModeLinear);
+        }
+        SDL_SetTextureScaleMode(frame_.get(), SDL_ScaleModeNearest);
+        SDL_SetRenderTarget(renderer_.get(), enlarged_.get());
+        SDL_RenderCopy(renderer_.get(), frame_.get(), nullptr, nullptr);
+        SDL_SetRenderTarget(renderer_.get(), nullptr);
+        return enlarged_.get();
+    }
+
+    SoftwareCanvas canvas_;
+    Owned<SDL_Window, SDL_DestroyWindow> window_;
+    Owned<SDL_Renderer, SDL_DestroyRenderer> renderer_;
+    Texture frame_, enlarged_;
+    Size enlarged_size_;
+    bool can_enlarge_ = false;
+};
+
+} // namespace
+
+std::unique_ptr<Display> open_software_display(const WindowOptions& options) {
+    return std::make_unique<SoftwareDisplay>(options);
+}
+
+} // namespace qm

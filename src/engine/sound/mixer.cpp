@@ -1,0 +1,134 @@
+#include "engine/sound/mixer.h"
+
+#include <SDL2/SDL.h>
+#include <SDL2/SDL_mixer.h>
+#include <fmt/format.h>
+
+#include <algorithm>
+#include <cmath>
+
+namespace qm {
+
+namespace {
+
+constexpr int AMBIENT = 0, SHORT_SOUNDS = 8; // the channel of the one, the number of those behind it for the others
+
+int steps(double volume) { return int(std::lround(std::clamp(volume, 0.0, 1.0) * MIX_MAX_VOLUME)); }
+
+int whole_ms(Mixer::Duration time) { return int(std::clamp<std::int64_t>(time.count(), 0, 1'000'000)); }
+
+// A file in memory, for as long as the text stays.
+struct CloseStream {
+    void operator()(SDL_RWops* stream) const { SDL_RWclose(stream); }
+};
+using Stream = std::unique_ptr<SDL_RWops, CloseStream>;
+Stream stream_of(const std::string& file) {
+    Stream stream(SDL_RWFromConstMem(file.data(), int(file.size())));
+    if (!stream) throw SoundError(SDL_GetError());
+    return stream;
+}
+
+struct Chunk final : Mixer::Sound {
+    explicit Chunk(Mix_Chunk* decoded) : chunk(decoded) {}
+    ~Chunk() override { Mix_FreeChunk(chunk); }
+    Mix_Chunk* chunk;
+};
+
+class SdlMixer final : public Mixer {
+public:
+    SdlMixer() {
+        if (SDL_InitSubSystem(SDL_INIT_AUDIO) != 0) throw SoundError(SDL_GetError());
+        if (Mix_OpenAudio(44100, AUDIO_S16SYS, 2, 512) != 0) {
+            const std::string reason = Mix_GetError();
+            SDL_QuitSubSystem(SDL_INIT_AUDIO);
+            throw SoundError(reason);
+        }
+        Mix_AllocateChannels(AMBIENT + 1 + SHORT_SOUNDS);
+        Mix_GroupChannels(AMBIENT + 1, AMBIENT + SHORT_SOUNDS, SHORT_SOUNDS);
+    }
+
+    ~SdlMixer() override {
+        end_music();
+        Mix_CloseAudio();
+        SDL_QuitSubSystem(SDL_INIT_AUDIO);
+    }
+
+    std::string description() const override {
+        int frequency = 0, channels = 0;
+        Uint16 format = 0;
+        Mix_QuerySpec(&frequency, &format, &channels);
+        const int bits = SDL_AUDIO_BITSIZE(format);
+        return fmt::format("({}, {}, {})", frequency, SDL_AUDIO_ISSIGNED(format) ? -bits : bits, channels);
+    }
+
+    void play_music(std::string file, double volume, Duration fade_in) override {
+        auto bytes = std::make_unique<const std::string>(std::move(file));
+        Stream stream = stream_of(*bytes);
+        Mix_Music* music = Mix_LoadMUS_RW(stream.get(), 0);
+        if (!music) throw SoundError(Mix_GetError());
+        end_music();
+        music_ = music;
+        music_bytes_ = std::move(bytes);
+        music_stream_ = std::move(stream);
+        set_music_volume(volume);
+        if (Mix_FadeInMusic(music_, -1, whole_ms(fade_in)) != 0) throw SoundError(Mix_GetError());
+    }
+
+    void stop_music(Duration fade_out) override {
+        if (fade_out.count() <= 0 || !Mix_FadeOutMusic(whole_ms(fade_out))) Mix_HaltMusic();
+    }
+
+    bool music_plays() const override { return Mix_PlayingMusic() != 0; }
+    void set_music_volume(double volume) override { Mix_VolumeMusic(steps(volume)); }
+
+    std::shared_ptr<const Sound> decode(const std::string& file) override {
+        Mix_Chunk* chunk = Mix_LoadWAV_RW(stream_of(file).get(), 0);
+        if (!chunk) throw SoundError(Mix_GetError());
+        return std::make_shared<Chunk>(chunk);
+    }
+
+    void play(const std::shared_ptr<const Sound>& sound, double volume) override {
+        const int channel = Mix_GroupAvailable(SHORT_SOUNDS);
+        if (channel >= 0) start(channel, sound, volume, false);
+    }
+
+    void play_ambient(const std::shared_ptr<const Sound>& sound, double volume, bool loop) override {
+        start(AMBIENT, sound, volume, loop);
+    }
+
+    void stop_ambient(Duration fade_out) override {
+        if (fade_out.count() > 0) {
+            Mix_FadeOutChannel(AMBIENT, whole_ms(fade_out));
+        } else {
+            Mix_HaltChannel(AMBIENT);
+        }
+    }
+
+    bool ambient_plays() const override { return Mix_Playing(AMBIENT) != 0; }
+    void set_ambient_volume(double volume) override { Mix_Volume(AMBIENT, steps(volume)); }
+
+private:
+    // Everything is halted first: the library would wait for the end of a fade-out, and the game with it.
+    void end_music() {
+        Mix_HaltMusic();
+        Mix_FreeMusic(music_);
+        music_ = nullptr;
+    }
+
+    static void start(int channel, const std::shared_ptr<const Sound>& sound, double volume, bool loop) {
+        Mix_HaltChannel(channel);
+        Mix_Volume(channel, steps(volume));
+        Mix_PlayChannel(channel, static_cast<const Chunk&>(*sound).chunk, loop ? -1 : 0);
+    }
+
+    // The library reads on while it plays.
+    std::unique_ptr<const std::string> music_bytes_;
+    Stream music_stream_;
+    Mix_Music* music_ = nullptr;
+};
+
+} // namespace
+
+std::unique_ptr<Mixer> open_mixer() { return std::make_unique<SdlMixer>(); }
+
+} // namespace qm

@@ -1,0 +1,61 @@
+#include "net/packets/packet_handlers.h"
+
+#include <algorithm>
+#include <array>
+
+namespace qm {
+namespace {
+
+struct Route {
+    std::string_view type;
+    PacketHandler handle;
+};
+
+constexpr std::array ROUTES{
+    Route{"pong", [](const Incoming& in) { in.latency.read_pong(in.packet, in.now, in.wall); }},
+
+    Route{"player_move", handle_player_move},
+    Route{"teleport", handle_teleport},
+    Route{"player_update", handle_player_update},
+    Route{"player_joined", handle_player_joined},
+    Route{"player_left", handle_player_left},
+    Route{"player_list", handle_player_list},
+    Route{"party_update", handle_party_update},
+    Route{"level_up_fx", handle_level_up},
+    Route{"sprite_asset", handle_sprite_asset},
+
+    Route{"door_state", handle_door_state},
+    Route{"npc_state", handle_npc_state},
+    Route{"npc_snapshot", handle_npc_snapshot},
+    Route{"world_time_update", handle_world_time},
+    Route{"weather_state", handle_weather_state},
+    Route{"encounter_state", handle_encounter_state},
+    Route{"announce", handle_announce},
+    Route{"error", handle_error},
+
+    Route{"prof_anim", handle_prof_anim},
+    Route{"prof_cooldown", handle_prof_cooldown},
+    Route{"prof_lock", handle_prof_lock},
+    Route{"prof_cooldown_snapshot", handle_prof_snapshot},
+    Route{"prof_spark", handle_prof_spark},
+    Route{"prof_fall", handle_prof_fall},
+
+    Route{"quest_list", handle_quest_list},
+    Route{"quest_state", handle_quest_state},
+    Route{"auction_snapshot", handle_auction_snapshot},
+    Route{"auction_error", handle_auction_error},
+    Route{"auction_result", handle_auction_result},
+    Route{"leaderboard_data", handle_leaderboard},
+    Route{"friend_list", handle_friend_list},
+    Route{"friend_request", handle_friend_request},
+};
+
+} // namespace
+
+PacketHandler find_packet_handler(std::string_view type) {
+    const auto route =
+        std::find_if(ROUTES.begin(), ROUTES.end(), [type](const Route& one) { return one.type == type; });
+    return route == ROUTES.end() ? nullptr : route->handle;
+}
+
+} // namespace qm

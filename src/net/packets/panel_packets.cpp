@@ -1,0 +1,61 @@
+#include <algorithm>
+
+#include "net/packets/packet_handlers.h"
+
+namespace qm {
+
+void handle_sprite_asset(const Incoming& in) {
+    const auto path = in.sprites.store(in.packet);
+    if (!path) return;
+    for (const auto& [id, known] : in.picture.roster.all()) {
+        if (known.player->look.sprite_path == *path) in.picture.roster.look_changed(id);
+    }
+    in.world.sheet_arrived(*path);
+}
+
+void handle_quest_list(const Incoming& in) { in.picture.panels.quests.read_definitions(in.packet); }
+void handle_quest_state(const Incoming& in) { in.picture.panels.quests.read_state(find(in.packet, "state")); }
+
+void handle_auction_snapshot(const Incoming& in) {
+    Market& market = in.picture.panels.market;
+    const json::array* listings = find_array(in.packet, "auctions");
+    market.listings = listings ? *listings : json::array();
+    market.message = "Listings updated.";
+    ++market.revision;
+}
+
+void handle_auction_error(const Incoming& in) {
+    Market& market = in.picture.panels.market;
+    market.message = "Error: " + text_or(in.packet, "message", "Auction error");
+    ++market.revision;
+}
+
+void handle_auction_result(const Incoming& in) {
+    Market& market = in.picture.panels.market;
+    market.message = "Auction action ok.";
+    ++market.revision;
+    in.send({{"type", "auction_snapshot"}});
+}
+
+void handle_leaderboard(const Incoming& in) {
+    Leaderboard& board = in.picture.panels.leaderboard;
+    const json::object* boards = find_object(in.packet, "data");
+    board.boards = boards ? *boards : json::object();
+    board.made_ms = int_or(in.packet, "ts", 0);
+    ++board.revision;
+}
+
+void handle_friend_list(const Incoming& in) {
+    const PlayerPtr player = in.picture.roster.local();
+    const json::array* friends = find_array(in.packet, "friends");
+    if (player) player->friends = friends ? *friends : json::array();
+}
+
+void handle_friend_request(const Incoming& in) {
+    std::vector<FriendRequest>& requests = in.picture.panels.friend_requests;
+    const std::string from = text_or(in.packet, "from", "");
+    const bool known = std::any_of(requests.begin(), requests.end(), [&](const auto& one) { return one.from == from; });
+    if (!from.empty() && !known) requests.push_back({from, text_or(in.packet, "from_name", from)});
+}
+
+} // namespace qm

@@ -1,0 +1,272 @@
+#include <algorithm>
+#include <array>
+#include <set>
+
+#include "base/log.h"
+#include "base/numbers.h"
+#include "base/text.h"
+#include "characters/hair.h"
+#include "characters/snapshot.h"
+#include "net/packets/packet_handlers.h"
+#include "net/packets/progress_report.h"
+
+namespace qm {
+namespace {
+
+// Where somebody stands, which his steps and teleports tell better.
+constexpr std::array<std::string_view, 7> PLACE_KEYS{"x", "y", "map", "map_epoch", "direction", "seq", "in_combat"};
+// These are as good from an old packet as from a new one.
+constexpr std::array<std::string_view, 12> COSMETIC_KEYS{
+    "invis",       "map_epoch",    "aura_style",    "hair_color",    "hair_style",      "sprite_rev",
+    "sprite_path", "aura_enabled", "color_overlay", "progress_only", "chat_text_color", "chat_bubble_color"};
+
+template <std::size_t N>
+bool has_only(const json::object& data, const std::array<std::string_view, N>& keys) {
+    return std::all_of(data.begin(), data.end(), [&](const auto& member) {
+        return std::find(keys.begin(), keys.end(), member.key()) != keys.end();
+    });
+}
+
+struct Record {
+    std::string id;
+    json::object data;
+};
+// Nothing when it names nobody or says nothing.
+std::optional<Record> read_record(const json::object& packet) {
+    const json::object* data = find_object(packet, "data");
+    Record record{text_or(packet, "player_id", data ? text_or(*data, "player_id", "") : ""), {}};
+    if (record.id.empty() || !data || data->empty()) return std::nullopt;
+    record.data = *data;
+    record.data["player_id"] = record.id;
+    return record;
+}
+
+// What shows on him; whatever keeps a picture of him goes by `Roster::look`.
+struct Looks {
+    explicit Looks(const Player& player) : look(player.look), gear(player.gear), jobclass(player.jobclass) {}
+    bool operator==(const Looks&) const = default;
+
+    Appearance look;
+    Gear gear;
+    std::string jobclass;
+};
+
+void fetch_sheet(const Incoming& in, const Player& player, bool newer) {
+    if (auto request = in.sprites.request(player.look.sprite_path, newer, in.now)) in.send(std::move(*request));
+}
+
+// The maxima as the server has them: it may know of extras that don't follow from level and class.
+void take_maxima(Player& player, const json::object& data) {
+    constexpr std::int64_t MOST = 1'000'000'000;
+    const auto take = [&](std::string_view key, std::string_view max_key, std::int64_t least, std::int64_t& value,
+                          std::int64_t& maximum) {
+        const json::value* told = find(data, max_key);
+        const auto number = told ? as_int(*told) : std::nullopt;
+        if (!number) return;
+        maximum = bound(*number, least, MOST);
+        value = bound<std::int64_t>(int_or(data, key, value), 0, maximum);
+    };
+    take("hp", "max_hp", 1, player.hp, player.max_hp);
+    take("mp", "max_mp", 0, player.mp, player.max_mp);
+}
+
+// Writes a record about somebody known into his Player: everything but his place.
+void apply(const Incoming& in, Standing& known, const json::object& data) {
+    Player& player = *known.player;
+    const Looks before(player);
+    apply_player_update(player, data);
+    take_maxima(player, data);
+    known.godmode = bool_or(data, "godmode", known.godmode);
+    if (before != Looks(player)) in.picture.roster.look_changed(player.id);
+
+    const bool newer = before.look.sprite_rev != player.look.sprite_rev;
+    if (newer || before.look.sprite_path != player.look.sprite_path) fetch_sheet(in, player, newer);
+}
+
+Standing& introduce(const Incoming& in, const Record& record) {
+    json::object data = record.data;
+    if (!find(data, "username") && !find(data, "name")) data["username"] = record.id;
+    const auto player = std::make_shared<Player>(player_from_dict(data));
+    player->pending_battle = false;
+    log_line("[JOIN] {} [{}]", player->name, record.id);
+    Standing& known = in.picture.roster.add(player);
+    known.epoch = int_or(data, "map_epoch", 0);
+    known.godmode = bool_or(data, "godmode", false);
+    take_maxima(*player, data);
+    fetch_sheet(in, *player, player->look.sprite_rev != 0);
+    if (in.picture.party.rebuild(in.picture.roster)) in.world.party_changed();
+    in.world.joined(player);
+    return known;
+}
+
+// The place in a record, as far as it names one.
+Place place_in(const json::object& data, const Player& player) {
+    const MapId map(text_or(data, "map", ""));
+    return {map.empty() ? MapId(player.map) : map, {int_or(data, "x", player.x), int_or(data, "y", player.y)}};
+}
+
+void leave(const Incoming& in, const std::string& id) {
+    const PlayerPtr player = in.picture.roster.remove(id);
+    if (!player) return;
+    in.world.left(player);
+    if (in.picture.party.rebuild(in.picture.roster)) in.world.party_changed();
+}
+
+// Somebody else's record says that he is on another map than known.
+void change_map(const Incoming& in, const PlayerPtr& player, const Place& place) {
+    player->in_combat = false;
+    place_player(in, player, place);
+
+    // Where the leader goes, his party goes. A server that moves followers itself sends them after him.
+    const PlayerPtr local = in.picture.roster.local();
+    const Party& party = in.picture.party.party();
+    if (in.stage != Stage::play || !local || !party.is_leader(*player) || !party.is_member(local)) return;
+    if (MapId(local->map) == place.map) return;
+    log_line("[SYNC] {} follows the leader to {} ({},{})", local->name, place.map.text(), place.tile.x, place.tile.y);
+    if (!place_local_player(in, place, Arrival::with_leader)) return;
+    json::object data = arrival_data(*local, in.picture.roster.epoch(local->id));
+    in.send({{"type", "player_update"},
+             {"player_id", local->id},
+             {"seq", ++in.picture.arrivals},
+             {"data", std::move(data)}});
+}
+
+// The default style says only that the sender knows no better, and takes nobody's chosen one away.
+void keep_chosen_hair(const Player& player, json::object& data) {
+    const std::string& worn = player.look.hair_style;
+    if (worn.empty() || worn == DEFAULT_HAIR_STYLE || !data.contains("hair_style")) return;
+    if (canonical_hair_style(text_or(data, "hair_style", "")) == DEFAULT_HAIR_STYLE) data.erase("hair_style");
+}
+
+// Where an update has the local player. It is older than his steps that it doesn't know of.
+void take_own_place(const Incoming& in, const PlayerPtr& player, const json::object& data) {
+    const Place place = place_in(data, *player);
+    if (in.picture.arriving()) {
+        if (int_or(data, "seq", 0) != in.picture.arrivals) return;
+        in.picture.answered_arrivals = in.picture.arrivals;
+    }
+    if (place == place_of(*player)) return;
+    if (place.map != MapId(player->map)) {
+        place_local_player(in, place, Arrival::teleport);
+    } else if (!in.picture.steps.any_unanswered()) {
+        place_player(in, player, place);
+    }
+}
+
+void update_local(const Incoming& in, Standing& known, json::object data) {
+    if (has_only(data, PLACE_KEYS)) return; // an echo of his own movement
+    const PlayerPtr player = known.player;
+    keep_chosen_hair(*player, data);
+    data.erase("direction"); // he may have turned since
+    apply(in, known, data);
+
+    if (player->in_combat && in.stage != Stage::play) {
+        // No fight outlives a login.
+        player->in_combat = player->pending_battle = false;
+        in.send({{"type", "player_update"},
+                 {"player_id", player->id},
+                 {"data", json::object{{"in_combat", false}, {"progress_only", true}}}});
+    }
+    if (!player->in_combat && !bool_or(data, "progress_only", false)) take_own_place(in, player, data);
+    in.world.changed(player);
+}
+
+} // namespace
+
+void handle_player_update(const Incoming& in) {
+    std::optional<Record> record = read_record(in.packet);
+    if (!record) return log_line("[PLAYER_UPDATE][WARN] Missing pid or data");
+    Roster& roster = in.picture.roster;
+    const bool own = roster.is_local(record->id);
+    Standing* known = roster.standing(record->id);
+    const bool unknown = !known;
+    if (unknown) known = &introduce(in, *record);
+
+    const bool progress_only = bool_or(record->data, "progress_only", false);
+    record->data.erase("player_id");
+    const std::int64_t epoch = int_or(record->data, "map_epoch", known->epoch);
+    if (!own && epoch < known->epoch && !progress_only && !has_only(record->data, COSMETIC_KEYS)) {
+        return log_line("[PLAYER_UPDATE][SKIP] Stale epoch {} < {} for {}", epoch, known->epoch, record->id);
+    }
+    if (epoch > known->epoch) {
+        known->epoch = epoch;
+        known->last_seq = 0;
+    }
+    if (unknown) return in.ask_for_players(); // an update may say little about who he is
+    if (own) return update_local(in, *known, std::move(record->data));
+
+    const PlayerPtr player = known->player;
+    apply(in, *known, record->data);
+    const Place place = place_in(record->data, *player);
+    if (!progress_only && place.map != MapId(player->map)) change_map(in, player, place);
+    in.world.changed(player);
+}
+
+void handle_player_joined(const Incoming& in) {
+    const std::optional<Record> record = read_record(in.packet);
+    if (!record || in.picture.roster.is_local(record->id)) return;
+    Standing* known = in.picture.roster.standing(record->id);
+    if (!known) {
+        introduce(in, *record);
+        return;
+    }
+    const PlayerPtr player = known->player;
+    apply(in, *known, record->data);
+    place_player(in, player, place_in(record->data, *player));
+    in.world.changed(player);
+}
+
+void handle_player_left(const Incoming& in) {
+    const std::string id = text_or(in.packet, "player_id", "");
+    if (!in.picture.roster.is_local(id)) leave(in, id);
+}
+
+// The list is complete: who is not in it has gone.
+void handle_player_list(const Incoming& in) {
+    const json::array* entries = find_array(in.packet, "players");
+    if (!entries) return;
+    Roster& roster = in.picture.roster;
+    std::set<std::string, std::less<>> present;
+    for (const json::value& entry : *entries) {
+        const std::optional<Record> record = entry.is_object() ? read_record(entry.get_object()) : std::nullopt;
+        if (!record || equal_ignoring_case(trim(record->id), roster.local_id())) continue;
+        present.insert(record->id);
+        Standing* known = roster.standing(record->id);
+        if (!known) {
+            introduce(in, *record);
+            continue;
+        }
+        const PlayerPtr player = known->player;
+        apply(in, *known, record->data);
+        const Place place = place_in(record->data, *player);
+        if (known->out_of_sight || place.map != MapId(player->map)) {
+            place_player(in, player, place);
+        } else if (in.stage != Stage::play && place.tile != tile_of(*player)) {
+            // Behind the form, nobody tells of teleports within the town.
+            in.world.walk(player, {place.tile, player->direction, in.now, false});
+        }
+        in.world.changed(player);
+    }
+    std::vector<std::string> gone;
+    for (const auto& [id, known] : roster.all()) {
+        if (!roster.is_local(id) && !present.contains(id)) gone.push_back(id);
+    }
+    for (const std::string& id : gone) leave(in, id);
+    in.picture.asked_for_players = false;
+}
+
+void handle_party_update(const Incoming& in) {
+    if (in.picture.party.read(in.packet, in.picture.roster)) in.world.party_changed();
+}
+
+void handle_level_up(const Incoming& in) {
+    const std::string id = text_or(in.packet, "player_id", "");
+    const PlayerPtr player = in.picture.roster.find(id);
+    if (!player || in.picture.roster.is_local(id)) return; // his own is shown when it happens
+    const MapId map(text_or(in.packet, "map", ""));
+    if (!map.empty() && map != MapId(player->map)) return;
+    in.world.levelled_up(player, int_or(in.packet, "level", player->level),
+                         {int_or(in.packet, "x", player->x), int_or(in.packet, "y", player->y)});
+}
+
+} // namespace qm

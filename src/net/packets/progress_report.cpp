@@ -1,0 +1,57 @@
+#include "net/packets/progress_report.h"
+
+#include <initializer_list>
+
+#include "characters/snapshot.h"
+#include "model/map_id.h"
+
+namespace qm {
+namespace {
+
+constexpr auto STATS_PART = {"level", "exp", "total_exp", "gold", "hp", "mp", "stats", "jobclass"};
+constexpr auto EQUIPMENT_PART = {"weapon",        "armor",          "accessory",   "offhand",     "helmet",
+                                 "chest",         "gloves",         "legs",        "boots",       "lantern",
+                                 "accessory1",    "accessory2",     "vanity_head", "vanity_body", "vanity_legs",
+                                 "vanity_weapon", "vanity_offhand", "vanity_cape"};
+constexpr auto SKILLS_PART = {"skills", "skill_tree_ranks", "skill_points_total"};
+constexpr auto HAIR_PART = {"hair_style", "hair_color"};
+
+void copy(const json::object& snapshot, std::initializer_list<const char*> keys, json::object& data) {
+    for (const char* key : keys) {
+        if (const json::value* value = snapshot.if_contains(key)) data[key] = *value;
+    }
+}
+
+} // namespace
+
+json::object progress_data(const Player& player, const ReportParts& parts, std::int64_t map_epoch) {
+    const json::object snapshot = to_dict(player);
+    json::object data{{"progress_only", true}};
+    if (parts.in_combat) data["in_combat"] = *parts.in_combat;
+    if (parts.stats) copy(snapshot, STATS_PART, data);
+    if (parts.equipment) copy(snapshot, EQUIPMENT_PART, data);
+    if (parts.inventory) copy(snapshot, {"inventory"}, data);
+    if (parts.magic) copy(snapshot, {"magic"}, data);
+    if (parts.skills) copy(snapshot, SKILLS_PART, data);
+    if (parts.hair) {
+        copy(snapshot, HAIR_PART, data);
+        data["hair_explicit"] = true;
+    }
+    for (const auto& [key, value] : snapshot) {
+        if (key.starts_with("status_")) data[key] = value;
+    }
+    if (map_epoch > 0) data["map_epoch"] = map_epoch;
+    return data;
+}
+
+json::object arrival_data(const Player& player, std::int64_t map_epoch) {
+    const json::object snapshot = to_dict(player);
+    json::object data{{"player_id", player.id}};
+    copy(snapshot, {"x", "y", "direction", "hp", "mp", "in_combat", "hair_style", "hair_color"}, data);
+    data["map"] = MapId(player.map).wire_path();
+    data["allow_position_update"] = true;
+    if (map_epoch > 0) data["map_epoch"] = map_epoch;
+    return data;
+}
+
+} // namespace qm

@@ -1,0 +1,111 @@
+#include "base/log.h"
+#include "base/numbers.h"
+#include "net/packets/packet_handlers.h"
+
+namespace qm {
+namespace {
+
+constexpr std::int64_t A_DAY_MS = 86'400'000;
+
+std::chrono::milliseconds duration(const json::object& packet, std::int64_t fallback) {
+    return std::chrono::milliseconds(bound<std::int64_t>(int_or(packet, "duration", fallback), 0, A_DAY_MS));
+}
+
+std::optional<Tile> node_tile(const json::object& packet) {
+    const json::value* x = find(packet, "tx");
+    const json::value* y = find(packet, "ty");
+    if (!x || !y || !as_int(*x) || !as_int(*y)) return std::nullopt;
+    return Tile{*as_int(*x), *as_int(*y)};
+}
+
+void read_node(const Incoming& in, WorldMirror::NodeFact fact) {
+    if (const auto key = in.picture.world.read_node(in.packet, fact, in.now, in.wall)) in.world.node_changed(*key);
+}
+
+} // namespace
+
+void handle_door_state(const Incoming& in) {
+    if (const auto door = in.picture.world.read_door(in.packet))
+        in.world.door_changed(door->map, door->tile, door->open);
+}
+
+void handle_npc_snapshot(const Incoming& in) {
+    const json::array* states = find_array(in.packet, "npcs");
+    if (!states) return;
+    in.picture.world.forget_townsmen();
+    for (const json::value& state : *states) {
+        if (const auto townsman = in.picture.world.read_townsman(state)) in.world.townsman_changed(*townsman);
+    }
+}
+
+void handle_npc_state(const Incoming& in) {
+    const json::value* state = find(in.packet, "npc");
+    const auto townsman = state ? in.picture.world.read_townsman(*state) : std::nullopt;
+    if (townsman) in.world.townsman_changed(*townsman);
+}
+
+void handle_world_time(const Incoming& in) {
+    if (in.picture.world.read_clock(in.packet, in.now)) in.world.time_told(*in.picture.world.clock());
+}
+
+void handle_weather_state(const Incoming& in) {
+    in.picture.world.read_weather(in.packet);
+    in.world.weather_changed(*in.picture.world.weather());
+}
+
+void handle_encounter_state(const Incoming& in) {
+    in.picture.world.read_encounters(in.packet);
+    in.world.encounters_changed(in.picture.world.encounters_enabled());
+}
+
+void handle_announce(const Incoming& in) {
+    auto announcement = in.picture.world.read_announcement(in.packet);
+    if (!announcement) return;
+    if (in.stage == Stage::none) {
+        in.picture.world.keep(std::move(*announcement));
+    } else {
+        in.world.announced(*announcement);
+    }
+}
+
+void handle_error(const Incoming& in) {
+    const std::string code = text_or(in.packet, "code", "UNKNOWN"), message = text_or(in.packet, "message", "");
+    log_line("[NET][ERROR] code={} msg={}", code, message);
+    in.world.warned(fmt::format("[Network Error {}] {}", code, message));
+}
+
+void handle_prof_cooldown(const Incoming& in) { read_node(in, WorldMirror::NodeFact::empty); }
+void handle_prof_lock(const Incoming& in) { read_node(in, WorldMirror::NodeFact::taken); }
+
+void handle_prof_snapshot(const Incoming& in) {
+    for (const std::string& key : in.picture.world.read_nodes(in.packet, in.now, in.wall)) in.world.node_changed(key);
+}
+
+void handle_prof_anim(const Incoming& in) {
+    const PlayerPtr player = in.picture.roster.find(text_or(in.packet, "player_id", ""));
+    if (!player) return;
+    player->direction = static_cast<Direction>(bound<std::int64_t>(int_or(in.packet, "direction", 0), 0, 3));
+    in.world.gathers(player,
+                     {text_or(in.packet, "skill", ""), text_or(in.packet, "tool", ""), duration(in.packet, 1'000)});
+}
+
+void handle_prof_spark(const Incoming& in) {
+    const auto tile = node_tile(in.packet);
+    if (!tile) return;
+    const std::int64_t strength = bound<std::int64_t>(int_or(in.packet, "strength", 1), 0, 100);
+    in.world.sparks_fly(MapId(text_or(in.packet, "map", "")), *tile, strength);
+}
+
+void handle_prof_fall(const Incoming& in) {
+    const auto tile = node_tile(in.packet);
+    if (!tile) return;
+    const FallingTree tree{*tile,
+                           real_or(in.packet, "angle", 0),
+                           real_or(in.packet, "vx", 0),
+                           real_or(in.packet, "vy", 0),
+                           duration(in.packet, 800),
+                           int_or(in.packet, "icon_idx", 0)};
+    in.world.tree_falls(MapId(text_or(in.packet, "map", "")), tree);
+}
+
+} // namespace qm

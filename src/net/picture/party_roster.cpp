@@ -1,0 +1,49 @@
+#include "net/picture/party_roster.h"
+
+#include <algorithm>
+
+#include "base/log.h"
+
+namespace qm {
+
+bool PartyRoster::read(const json::object& packet, const Roster& people) {
+    const std::string leader = text_or(packet, "leader", "");
+    if (leader.empty()) return false;
+    if (const json::value* revision = find(packet, "party_epoch")) {
+        const auto known = revisions_.find(leader);
+        const std::int64_t last = known == revisions_.end() ? -1 : known->second;
+        const std::int64_t incoming = as_int(*revision).value_or(last);
+        if (incoming < last) {
+            log_line("[PARTY][DROP][STALE] leader={} rev={} < last={}", leader, incoming, last);
+            return false;
+        }
+        revisions_[leader] = incoming;
+    }
+
+    std::vector<std::string> ids{leader};
+    const json::array* members = find_array(packet, "members");
+    for (const json::value& member : members ? *members : json::array()) {
+        const json::object* record = member.if_object();
+        const json::value* id = record ? first_of(*record, {"player_id", "id"}) : &member;
+        std::string name = id ? as_text(*id).value_or("") : "";
+        if (!name.empty() && std::find(ids.begin(), ids.end(), name) == ids.end()) ids.push_back(std::move(name));
+    }
+    // Without members, or without the local player, the party is no longer his.
+    const bool is_his =
+        members && !members->empty() && std::find(ids.begin(), ids.end(), people.local_id()) != ids.end();
+    ids_ = is_his ? std::move(ids) : std::vector<std::string>();
+    return rebuild(people);
+}
+
+bool PartyRoster::rebuild(const Roster& people) {
+    std::vector<PlayerPtr> members;
+    for (const std::string& id : ids_) {
+        if (PlayerPtr player = people.find(id)) members.push_back(std::move(player));
+    }
+    if (members.empty() && people.local()) members.push_back(people.local());
+    if (members == party_.members()) return false;
+    party_ = Party(std::move(members));
+    return true;
+}
+
+} // namespace qm

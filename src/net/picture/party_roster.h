@@ -1,0 +1,34 @@
+#pragma once
+
+#include <cstdint>
+#include <map>
+#include <string>
+#include <vector>
+
+#include "base/json.h"
+#include "characters/party.h"
+#include "net/picture/roster.h"
+
+namespace qm {
+
+// The local player's party, as the server last named it. Who is alone is a party of one.
+class PartyRoster {
+public:
+    const Party& party() const { return party_; }
+
+    // "party_update". False when it changes nothing, or is older than what is known.
+    bool read(const json::object& packet, const Roster& people);
+    // Members may be named before they are known: they take their place when they are. True when that changes
+    // something.
+    bool rebuild(const Roster& people);
+
+    // Lets a new count of revisions begin.
+    void forget_revisions() { revisions_.clear(); }
+
+private:
+    std::vector<std::string> ids_;                  // the leader first; empty when there is no party
+    std::map<std::string, std::int64_t> revisions_; // by leader
+    Party party_;
+};
+
+} // namespace qm

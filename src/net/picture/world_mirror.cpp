@@ -1,0 +1,196 @@
+#include "net/picture/world_mirror.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "base/log.h"
+#include "base/numbers.h"
+#include "base/text.h"
+
+namespace qm {
+namespace {
+
+using std::chrono::milliseconds;
+
+// Longer than anything in the game lasts, and short enough to be added to any time.
+constexpr std::int64_t A_DAY_MS = 86'400'000;
+// A number above this is a moment of the wall clock.
+constexpr std::int64_t FIRST_MOMENT = 1'000'000'000;
+
+milliseconds duration_or(const json::object& packet, std::string_view key, std::int64_t fallback) {
+    return milliseconds(bound<std::int64_t>(int_or(packet, key, fallback), 0, A_DAY_MS));
+}
+
+Direction direction_of(const json::object& packet) {
+    return static_cast<Direction>(bound<std::int64_t>(int_or(packet, "direction", 0), 0, 3));
+}
+
+std::optional<WallTime> moment(const json::object& packet, std::string_view key) {
+    const std::int64_t ms = int_or(packet, key, 0);
+    // The clock counts in smaller units, and a year beyond 4000 leaves its range soon after.
+    if (ms <= 0 || ms > std::int64_t{1} << 46) return std::nullopt;
+    return WallTime(milliseconds(ms));
+}
+
+std::optional<Tile> tile_in(const json::object& packet, std::string_view column, std::string_view row) {
+    const json::value* x = find(packet, column);
+    const json::value* y = find(packet, row);
+    const auto tile_x = x ? as_int(*x) : std::nullopt;
+    const auto tile_y = y ? as_int(*y) : std::nullopt;
+    if (!tile_x || !tile_y) return std::nullopt;
+    return Tile{*tile_x, *tile_y};
+}
+
+// The deadline behind a moment of the server's clock. Small numbers count on some other client's clock, and tell
+// nothing here.
+std::optional<Tick> deadline(const json::value& until, Tick now, WallTime wall) {
+    const auto ms = as_int(until);
+    if (!ms || *ms <= FIRST_MOMENT) return std::nullopt;
+    return now + milliseconds(bound<std::int64_t>(*ms - to_epoch_ms(wall), 0, A_DAY_MS));
+}
+
+std::optional<Tick> find_deadline(const std::map<std::string, Tick>& deadlines, const std::string& key) {
+    const auto entry = deadlines.find(key);
+    return entry == deadlines.end() ? std::nullopt : std::optional(entry->second);
+}
+
+} // namespace
+
+double ClockReading::at(Tick now) const {
+    const double passed = std::chrono::duration<double>(now - heard).count();
+    const double seconds = std::fmod(time + PACE * passed, SECONDS_OF_DAY);
+    return seconds < 0 ? seconds + SECONDS_OF_DAY : seconds;
+}
+
+bool WorldMirror::read_clock(const json::object& packet, Tick now) {
+    if (const json::value* told = find(packet, "seq")) {
+        if (const auto seq = as_int(*told)) {
+            if (*seq < clock_seq_) return false;
+            clock_seq_ = *seq;
+        }
+    }
+    clock_ = ClockReading{real_or(packet, "time", 0), now};
+    return true;
+}
+
+bool WorldMirror::read_weather(const json::object& packet) {
+    const WeatherReport last = weather_.value_or(WeatherReport());
+    WeatherReport report;
+    report.season = lower(text_or(packet, "season", last.season));
+    report.mode = lower(text_or(packet, "mode", last.mode));
+    if (report.season == "winter" && report.mode == "rain") report.mode = "snow";
+
+    const json::array* forecast = find_array(packet, "forecast");
+    for (const json::value& entry : forecast ? *forecast : json::array()) {
+        const json::object* outlook = entry.if_object();
+        if (!outlook) continue;
+        const std::string mode = lower(text_or(*outlook, "mode", "none"));
+        const bool thunder = bool_or(*outlook, "thunder", false) || bool_or(*outlook, "lightning", false) ||
+                             mode == "thunder" || mode == "storm" || mode == "thunderstorm";
+        report.forecast.push_back({mode, duration_or(*outlook, "duration_ms", 0), thunder});
+    }
+    report.thunder = bool_or(packet, "thunder", !report.forecast.empty() && report.forecast.front().thunder);
+    report.last_change = moment(packet, "weather_last_ms");
+    report.next_change = moment(packet, "next_change_ms");
+    report.last_season = moment(packet, "season_last_ms");
+    report.next_season = moment(packet, "season_next_ms");
+    weather_ = std::move(report);
+    return true;
+}
+
+void WorldMirror::read_encounters(const json::object& packet) {
+    encounters_enabled_ = bool_or(packet, "enabled", true);
+}
+
+const WorldMirror::Doors& WorldMirror::doors(const MapId& map) const {
+    static const Doors NONE;
+    const auto entry = doors_.find(map);
+    return entry == doors_.end() ? NONE : entry->second;
+}
+
+std::optional<WorldMirror::DoorNews> WorldMirror::read_door(const json::object& packet) {
+    const auto tile = tile_in(packet, "x", "y");
+    const MapId map(text_or(packet, "map", ""));
+    if (!tile || map.empty()) return std::nullopt;
+    const bool open = bool_or(packet, "open", false);
+    doors_[map][{tile->x, tile->y}] = open;
+    return DoorNews{map, *tile, open};
+}
+
+std::optional<TownsmanState> WorldMirror::read_townsman(const json::value& state) {
+    const json::object* told = state.if_object();
+    const json::value* named = told ? first_of(*told, {"id", "name"}) : nullptr;
+    const auto id = named ? as_text(*named) : std::nullopt;
+    const auto tile = told ? tile_in(*told, "x", "y") : std::nullopt;
+    if (!id || id->empty() || !tile) return std::nullopt;
+
+    TownsmanState townsman{.id = *id,
+                           .name = text_or(*told, "name", *id),
+                           .place = {MapId(text_or(*told, "map_id", text_or(*told, "map", ""))), *tile},
+                           .facing = direction_of(*told),
+                           .hidden = bool_or(*told, "hidden", false),
+                           .stationary = bool_or(*told, "stationary", false),
+                           .revision = int_or(*told, "rev", 0)};
+    const auto known = townsmen_.find(*id);
+    if (known != townsmen_.end() && known->second.revision > townsman.revision) return std::nullopt;
+    townsmen_.insert_or_assign(*id, townsman);
+    return townsman;
+}
+
+std::optional<Announcement> WorldMirror::read_announcement(const json::object& packet) const {
+    Announcement announcement{.text = text_or(packet, "message", "")};
+    if (trim(announcement.text).empty()) return std::nullopt;
+    announcement.lasts = milliseconds(bound<std::int64_t>(int_or(packet, "duration_ms", 6'000), 1'000, 20'000));
+    if (const json::value* color = find(packet, "color")) {
+        announcement.color = as_rgb(*color).value_or(announcement.color);
+    }
+    return announcement;
+}
+
+std::optional<Announcement> WorldMirror::take_announcement() { return std::exchange(announcement_, std::nullopt); }
+
+std::optional<Tick> WorldMirror::node_empty_until(const std::string& key) const { return find_deadline(empty_, key); }
+std::optional<Tick> WorldMirror::node_taken_until(const std::string& key) const { return find_deadline(taken_, key); }
+
+std::optional<std::string> WorldMirror::read_node(const json::object& packet, NodeFact fact, Tick now, WallTime wall) {
+    const std::string key = text_or(packet, "key", "");
+    if (key.empty()) return std::nullopt;
+    std::optional<Tick> end;
+    if (const json::value* duration = find(packet, "duration"); duration && as_int(*duration)) {
+        end = now + duration_or(packet, "duration", 0);
+    } else if (const json::value* until = find(packet, "until")) {
+        end = deadline(*until, now, wall);
+    }
+    if (!end) return std::nullopt;
+    set_node(fact == NodeFact::empty ? empty_ : taken_, key, *end, now);
+    return key;
+}
+
+std::vector<std::string> WorldMirror::read_nodes(const json::object& packet, Tick now, WallTime wall) {
+    std::vector<std::string> keys;
+    const auto read = [&](std::string_view part, Deadlines& deadlines) {
+        const json::object* told = find_object(packet, part);
+        for (const auto& [key, until] : told ? *told : json::object()) {
+            const auto end = deadline(until, now, wall);
+            if (!end) continue;
+            set_node(deadlines, key, *end, now);
+            keys.emplace_back(key);
+        }
+    };
+    read("cooldowns", empty_);
+    read("locks", taken_);
+    return keys;
+}
+
+void WorldMirror::set_node(Deadlines& deadlines, const std::string& key, Tick end, Tick now) {
+    if (deadlines.size() >= 1'000) std::erase_if(deadlines, [now](const auto& node) { return node.second <= now; });
+    deadlines[key] = end;
+}
+
+void WorldMirror::start_anew() {
+    clock_seq_ = -1;
+    townsmen_.clear();
+    doors_.clear();
+}
+
+} // namespace qm

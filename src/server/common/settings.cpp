@@ -1,0 +1,185 @@
+#include "server/common/settings.h"
+
+#include <fmt/format.h>
+
+#include <algorithm>
+#include <cstdlib>
+
+#include "base/files.h"
+#include "base/log.h"
+#include "base/settings.h"
+#include "base/text.h"
+
+namespace qm {
+namespace {
+
+template <class... Handlers>
+struct Overloaded : Handlers... {
+    using Handlers::operator()...;
+};
+
+std::string printed(const SettingInfo& setting) {
+    if (!setting.standard.empty()) return {};
+    const ServerSettings standard;
+    return std::visit(Overloaded{
+                          [&](bool ServerSettings::*field) { return std::string(standard.*field ? "1" : "0"); },
+                          [&](std::int64_t ServerSettings::*field) { return std::to_string(standard.*field); },
+                          [&](std::string ServerSettings::*field) { return standard.*field; },
+                      },
+                      setting.field);
+}
+
+} // namespace
+
+const std::vector<SettingInfo>& setting_table() {
+    using S = ServerSettings;
+    static const std::vector<SettingInfo> table{
+        {"QM_SERVER_HOST", &S::host, "Address to listen on."},
+        {"QM_SERVER_PORT", &S::port, "TCP port to listen on; 0 takes any free one.", 0},
+        {"QM_DATA_DIR",
+         &S::data_dir,
+         "Folder of the accounts and characters; keep copies of it.",
+         {},
+         "run/server when ./serve or ./play starts it, else the server's folder or the one it is started in"},
+        {"QM_TLS_REQUIRED", &S::tls_required,
+         "Refuse to start without a certificate. With 0, passwords may travel in clear."},
+        {"QM_TLS_CERT", &S::tls_cert, "Certificate chain (PEM).", {}, "certs/server.crt in the server's folder"},
+        {"QM_TLS_KEY", &S::tls_key, "Its private key (PEM).", {}, "certs/server.key in the server's folder"},
+        {"QM_TCP_NODELAY", &S::tcp_nodelay, "Send small packets at once."},
+        {"QM_TCP_KEEPALIVE", &S::tcp_keepalive, "Let the system test silent connections."},
+        {"QM_TCP_SNDBUF", &S::tcp_sndbuf, "Send buffer of each socket in bytes; 0 leaves it to the system."},
+        {"QM_TCP_RCVBUF", &S::tcp_rcvbuf, "Receive buffer of each socket in bytes; 0 leaves it to the system."},
+        {"QM_READER_LIMIT", &S::reader_limit, "Longest line that a client may send, in bytes.", 65'536},
+        {"QM_WRITE_BUFFER_HIGH", &S::write_buffer_high,
+         "Bytes waiting for one client from which his line counts as slow."},
+        {"QM_WRITE_BUFFER_LOW", &S::write_buffer_low,
+         "Bytes waiting for one client below which it counts as good again."},
+        {"QM_DRAIN_THRESHOLD", &S::drain_threshold, "Bytes waiting for one client above which his own packets wait.",
+         INT64_MIN, "QM_WRITE_BUFFER_HIGH, at least 65536"},
+        {"QM_DROP_LOW_BUFFER_THRESHOLD", &S::drop_low_buffer_threshold,
+         "Bytes waiting for one client from which he gets no decoration; 0 never leaves anything out.", 0,
+         "QM_WRITE_BUFFER_HIGH, at least 131072"},
+        {"QM_NET_STATS_INTERVAL_S", &S::net_stats_interval_s,
+         "Seconds between two lines of network figures; 0 writes none.", 0},
+        {"QM_MOVE_MIN_INTERVAL_MS", &S::move_min_interval_ms, "Least time between two steps of a player; 0 allows any.",
+         0},
+        {"QM_MOVE_COALESCE_INTERVAL_MS", &S::move_coalesce_interval_ms,
+         "Least time between two reports of one player's steps to another; 0 reports each.", 0},
+        {"QM_MOVE_COALESCE_BUFFER_THRESHOLD", &S::move_coalesce_buffer_threshold,
+         "Bytes waiting for one client from which his reports of steps are always gathered.", 0,
+         "half of QM_WRITE_BUFFER_HIGH, at least 65536"},
+        {"QM_MOVE_COALESCE_TTL_MS", &S::move_coalesce_ttl_ms,
+         "How long the memory for a player's reports outlives his last step.", 1'000},
+        {"QM_SERVER_DRIVES_FOLLOWERS", &S::server_drives_followers, "Party members can only follow their leader."},
+        {"QM_PASSWORD_ROUNDS", &S::password_rounds, "Work factor of newly stored passwords.", 1'000},
+        {"QM_GM_IDS", &S::gm_ids, "Game masters: user names with commas. Register a name first, then list it."},
+        {"QM_MOD_IDS", &S::mod_ids, "Moderators, likewise."},
+        {"QM_PATCH_VERSION_FILE", &S::patch_version_file, "File with the version that clients must have."},
+        {"QM_PATCH_EXE", &S::patch_exe, "Client build that is served to older clients."},
+    };
+    return table;
+}
+
+std::string example_environment_file() {
+    std::string text =
+        "# Settings of QuillMarrowfenServer. Copy this file to server.env and remove the sign before what you change.\n"
+        "# The environment wins over the file.\n";
+    for (const SettingInfo& setting : setting_table()) {
+        text += fmt::format("\n# {}\n", setting.meaning);
+        if (!setting.standard.empty()) text += fmt::format("# When it is empty: {}.\n", setting.standard);
+        text += fmt::format("#{}={}\n", setting.name, printed(setting));
+    }
+    return text;
+}
+
+std::string_view without_comment(std::string_view value) {
+    char quote = 0;
+    for (std::size_t i = 0; i < value.size(); ++i) {
+        const char c = value[i];
+        if (c == '\'' || c == '"') {
+            if (quote == 0) {
+                quote = c;
+            } else if (quote == c) {
+                quote = 0;
+            }
+        } else if (c == '#' && quote == 0 && (i == 0 || value[i - 1] == ' ' || value[i - 1] == '\t')) {
+            return trim(value.substr(0, i));
+        }
+    }
+    return value;
+}
+
+void load_environment_file(const std::filesystem::path& server_folder) {
+    const fs::path name = text_setting("QM_ENV_FILE", "server.env");
+    if (name.empty()) return;
+    std::vector<fs::path> candidates{name};
+    if (name.is_relative()) candidates.push_back(server_folder / name);
+    for (const fs::path& path : candidates) {
+        try {
+            const auto text = read_file(path);
+            if (!text) continue;
+            std::string plain;
+            for (const std::string& line : split(*text, '\n')) {
+                const std::size_t value = line.find('=') + 1; // 0 without the sign
+                plain.append(line, 0, value).append(without_comment(std::string_view(line).substr(value))) += '\n';
+            }
+            for (const auto& [key, value] : parse_settings(plain)) ::setenv(key.c_str(), value.c_str(), 0);
+        } catch (const std::exception& error) {
+            log_line("[ENV][WARN] failed to load {}: {}", path.string(), error.what());
+        }
+        return;
+    }
+}
+
+ServerSettings read_server_settings() {
+    ServerSettings settings;
+    for (const SettingInfo& setting : setting_table()) {
+        const std::string name(setting.name);
+        const char* set = std::getenv(name.c_str());
+        if (!set || trim(set).empty()) continue;
+        std::visit(Overloaded{
+                       // Whatever is no clear yes is a no.
+                       [&](bool ServerSettings::*field) { settings.*field = flag_setting(name.c_str(), false); },
+                       [&](std::int64_t ServerSettings::*field) {
+                           settings.*field = int_setting(name.c_str(), settings.*field, setting.minimum);
+                       },
+                       [&](std::string ServerSettings::*field) { settings.*field = trim(set); },
+                   },
+                   setting.field);
+    }
+
+    if (settings.write_buffer_high > 0 && settings.write_buffer_low > 0 &&
+        settings.write_buffer_high < settings.write_buffer_low) {
+        std::swap(settings.write_buffer_high, settings.write_buffer_low);
+    }
+    const auto derive = [](std::int64_t& value, std::int64_t least, std::int64_t standard) {
+        if (value == ServerSettings::DERIVED) value = std::max(least, standard);
+    };
+    derive(settings.drain_threshold, 65'536, settings.write_buffer_high);
+    derive(settings.drop_low_buffer_threshold, 131'072, settings.write_buffer_high);
+    derive(settings.move_coalesce_buffer_threshold, 65'536, settings.write_buffer_high / 2);
+    return settings;
+}
+
+std::filesystem::path find_data_root(const ServerSettings& settings, const std::filesystem::path& server_folder) {
+    if (!settings.data_dir.empty()) {
+        const char* home = std::getenv("HOME");
+        const bool in_home = settings.data_dir == "~" || settings.data_dir.starts_with("~/");
+        return fs::absolute(in_home && home ? home + settings.data_dir.substr(1) : settings.data_dir);
+    }
+    const fs::path here = fs::current_path();
+    const fs::path candidates[] = {server_folder, server_folder.parent_path(), here, here.parent_path()};
+    std::error_code ignored;
+    for (const char* sign : {"players", "users.json", "banned_ips.json"}) {
+        for (const fs::path& folder : candidates) {
+            const fs::path path = folder / sign;
+            if (std::string_view(sign) == "players" ? fs::is_directory(path, ignored)
+                                                    : fs::is_regular_file(path, ignored)) {
+                return folder;
+            }
+        }
+    }
+    return server_folder;
+}
+
+} // namespace qm

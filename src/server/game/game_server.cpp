@@ -1,0 +1,115 @@
+#include "server/game/game_server.h"
+
+#include <thread>
+
+#include "base/assets.h"
+#include "base/log.h"
+#include "base/text.h"
+
+namespace qm {
+namespace {
+
+// With the time that the writing takes, nobody loses more than his last second.
+constexpr auto SAVE_EVERY = std::chrono::milliseconds(500);
+constexpr auto PLACES_EVERY = std::chrono::milliseconds(300);
+constexpr unsigned FILE_THREADS = 4;
+
+HairStyles find_hair(const fs::path& data) { return HairStyles(Assets(data).list("tiles/player/hair")); }
+
+} // namespace
+
+GameServer::GameServer(ServerSettings chosen, ServerFolders places, Loop loop, Moment now)
+    : settings(std::move(chosen)),
+      folders(std::move(places)),
+      lock(folders.root),
+      workers(std::thread::hardware_concurrency(), loop.post),
+      file_workers(FILE_THREADS, loop.post),
+      files(file_workers),
+      bans(folders.root / "banned_ips.json", folders.malformed_log, files),
+      accounts(folders.root / "users.json", files),
+      store(folders.root, files, file_workers),
+      outbox(sessions, players, settings, loop.wake),
+      move_streams(sessions, players, outbox, settings, now.tick, loop.wake),
+      staff(settings),
+      hair(find_hair(folders.data)),
+      maps(folders.data / "maps"),
+      rules{hair, maps},
+      updates(settings, folders.program, workers),
+      doors(outbox),
+      world_clock(now.tick),
+      weather(random, now),
+      residents(folders.data / "npcs.json", maps, doors, outbox, random, now) {
+    log_line("[INIT] {} accounts, characters in {}", accounts.size(), (folders.root / "players").string());
+    const std::string map_folder = (folders.data / "maps").string();
+    if (const std::size_t count = maps.count(now.tick); count > 0) {
+        log_line("[INIT] {} maps in {}", count, map_folder);
+    } else {
+        log_line("[INIT][WARN] There are no maps in {}: each counts as 50 by 50 tiles.", map_folder);
+    }
+}
+
+GameServer::~GameServer() = default;
+
+void GameServer::release(Session& session) {
+    session.on_hold = false;
+    session.channel->wake_reader();
+}
+
+void GameServer::save(PlayerRecord& player, Moment now) { tidy_record(player, rules, now); }
+
+void GameServer::put_away(PlayerRecord& player, Moment now) {
+    accrue_time_played(player, now);
+    save(player, now);
+    store.save(player, now.tick);
+}
+
+void GameServer::save_changed(Tick now) {
+    for (const auto& player : players.all()) {
+        if (player->changes() == player->saved_changes) continue;
+        if (player->revision() == player->saved_revision) {
+            store.save_place(*player);
+        } else if (now - player->saved_at >= SAVE_EVERY) {
+            store.save(*player, now);
+        }
+    }
+    if (now < next_places_) return;
+    next_places_ = now + PLACES_EVERY;
+    store.write_places();
+}
+
+void GameServer::change_player(const std::string& name, Moment now, std::function<void(PlayerRecord*)> change) {
+    if (PlayerRecord* player = players.find(name)) return change(player);
+    store.load(name, [this, name, now, change = std::move(change)](PlayerStore::Loaded loaded) {
+        if (PlayerRecord* player = players.find(name)) return change(player); // came online meanwhile
+        if (loaded.kind != PlayerStore::Loaded::Kind::found) return change(nullptr);
+        PlayerRecord record = complete_record(name, std::move(loaded.fields), rules, now);
+        const std::uint64_t before = record.changes();
+        change(&record);
+        if (record.changes() == before) return;
+        save(record, now);
+        store.save(record, now.tick);
+    });
+}
+
+bool GameServer::shut_down(Moment now) {
+    for (const auto& player : players.all()) put_away(*player, now);
+    const std::size_t failures = files.finish();
+    if (failures > 0) {
+        log_line("[STOP][ERR] {} files could not be written", failures);
+    } else {
+        log_line("[STOP] Everybody is saved; {} were online.", players.all().size());
+    }
+    return failures == 0;
+}
+
+void GameServer::describe_map(const PlayerRecord& player) {
+    doors.describe(player);
+    residents.introduce(player);
+}
+
+void GameServer::look_for_hair() { hair = find_hair(folders.data); }
+
+// People's own words are among it, and must not pass for lines of the server.
+void GameServer::tell_community(std::string_view text) { log_line("{}", escape_control(text)); }
+
+} // namespace qm

@@ -1,0 +1,122 @@
+#pragma once
+
+#include <functional>
+#include <memory>
+#include <string>
+#include <string_view>
+
+#include "base/files.h"
+#include "base/random.h"
+#include "characters/hair.h"
+#include "server/common/moment.h"
+#include "server/common/settings.h"
+#include "server/common/workers.h"
+#include "server/lines/move_streams.h"
+#include "server/lines/outbox.h"
+#include "server/lines/sessions.h"
+#include "server/realm/doors.h"
+#include "server/realm/friends.h"
+#include "server/realm/move_state.h"
+#include "server/realm/parties.h"
+#include "server/realm/party_invitations.h"
+#include "server/realm/residents.h"
+#include "server/realm/respec_locks.h"
+#include "server/realm/staff.h"
+#include "server/realm/weather.h"
+#include "server/realm/world_clock.h"
+#include "server/store/accounts.h"
+#include "server/store/ban_list.h"
+#include "server/store/folder_lock.h"
+#include "server/store/json_files.h"
+#include "server/store/map_grounds.h"
+#include "server/store/player_store.h"
+#include "server/store/player_table.h"
+#include "server/store/record_rules.h"
+#include "server/store/updates.h"
+
+namespace qm {
+
+// What the game needs of the loop that runs it. Tests give functions of their own, and need no socket.
+struct Loop {
+    std::function<void(std::function<void()>)> post; // from any thread: runs the function on the game's thread
+    std::function<void(Tick)> wake;                  // asks for a call of `Reception::flush` no later than this
+};
+
+// Where the server finds its files.
+struct ServerFolders {
+    fs::path program; // certificates, versions, the client build
+    fs::path root;    // players/, users.json, banned_ips.json
+    fs::path data;    // the world's data: maps, characters of the towns
+    fs::path malformed_log = "log.log";
+};
+
+// The front of the game. It owns the parts, and does what changes several of them at once; the rules stand with the
+// parts and in the packet handlers.
+class GameServer {
+public:
+    GameServer(ServerSettings settings, ServerFolders folders, Loop loop, Moment now);
+    ~GameServer();
+
+    // Saves everybody and returns when it is on the disk. False when something could not be written.
+    bool shut_down(Moment now);
+
+    // What a handler calls after it changed somebody: brings the record into order, whereby the fallen stand up with 1
+    // hit point. Every changed record, this one included, is on the disk within a second.
+    void save(PlayerRecord& player, Moment now);
+    // The last save of somebody who goes, with the time that he has played.
+    void put_away(PlayerRecord& player, Moment now);
+    // Hands the store the records whose time has come.
+    void save_changed(Tick now);
+    // Changes a character whether he is online or not. `change` may come later, and gets nobody when there is no such
+    // character.
+    void change_player(const std::string& name, Moment now, std::function<void(PlayerRecord*)> change);
+
+    // To somebody who has just come to another map: its doors, and where its people are.
+    void describe_map(const PlayerRecord& player);
+
+    // Hair styles may come and go while the server runs.
+    void look_for_hair();
+
+    // Ends the wait of a session that was put on hold: its next packet may come.
+    void release(Session& session);
+    // Comings, goings and faults that the community outside hears of.
+    void tell_community(std::string_view text);
+
+    const ServerSettings settings;
+    const ServerFolders folders;
+    const FolderLock lock;
+
+    Workers workers;      // passwords and digests: one for each core
+    Workers file_workers; // files, so that saving never waits for a password
+    JsonFiles files;
+    BanList bans;
+    Accounts accounts;
+    PlayerStore store;
+
+    Sessions sessions;
+    PlayerTable players;
+    Outbox outbox;
+    MoveState moves;
+    MoveStreams move_streams;
+
+    Staff staff;
+    HairStyles hair;
+    MapGrounds maps;
+    const RecordRules rules;
+    Updates updates;
+    Random random;
+
+    PartyTable parties;
+    PartyInvitations party_invitations;
+    FriendRequests friend_requests;
+    RespecLocks respec_locks;
+    Doors doors;
+    WorldClock world_clock;
+    Weather weather;
+    Residents residents;
+
+private:
+    Tick next_places_{};
+};
+
+} // namespace qm

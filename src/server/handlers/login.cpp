@@ -1,0 +1,300 @@
+#include "server/handlers/login.h"
+
+#include <algorithm>
+
+#include "base/log.h"
+#include "base/text.h"
+#include "characters/class_choice.h"
+#include "model/job_class.h"
+#include "server/handlers/parties.h"
+#include "server/realm/public_record.h"
+#include "server/store/starter_outfit.h"
+#include "server/store/updates.h"
+
+namespace qm {
+namespace {
+
+std::string credential(const json::object& packet, std::string_view key) {
+    return std::string(trim(text_or(packet, key, "")));
+}
+
+// A name this long is nobody's, and needn't fill the log.
+std::string user_name(const json::object& packet) {
+    return std::string(first_characters(credential(packet, "username"), 40));
+}
+
+void answer(GameServer& server, Session& session, std::string_view type, bool success, json::object data) {
+    server.outbox.send(session, json::object{{"type", type}, {"success", success}, {"data", std::move(data)}});
+}
+
+// Names that would speak with the game's own voice.
+bool is_reserved_name(std::string_view name) {
+    for (const char* reserved : {"server", "system", "announce", "you"}) {
+        if (equal_ignoring_case(name, reserved)) return true;
+    }
+    return false;
+}
+
+// --- Registration ---
+
+constexpr Rgb USUAL_HAIR_COLOR{72, 52, 40};
+
+bool is_offered_class(std::string_view jobclass) {
+    return std::find(OFFERED_CLASSES.begin(), OFFERED_CLASSES.end(), jobclass) != OFFERED_CLASSES.end();
+}
+
+struct Registration {
+    std::string name, password, jobclass, hair_style;
+    std::optional<Rgb> hair_color;
+};
+
+// Reads the packet; returns why it is refused, or nothing.
+std::string read_registration(GameServer& server, const json::object& packet, Registration& wish) {
+    wish.name = user_name(packet);
+    wish.password = credential(packet, "password");
+    wish.jobclass = canon_jobclass_name(credential(packet, "jobclass"));
+    const std::string hair = credential(packet, "hair_style");
+
+    if (wish.name.empty() || wish.password.empty()) return "Username and password are required.";
+    if (!valid_username(wish.name)) return "Username must be 3-20 chars [A-Z a-z 0-9 _].";
+    if (!valid_password(wish.password)) return "Password must be at least 4 characters.";
+    if (!wish.jobclass.empty() && !is_offered_class(wish.jobclass)) return "Invalid class selection.";
+    const auto style = hair.empty() ? server.hair.default_style() : server.hair.find(hair);
+    if (!style) return "Invalid hairstyle selection.";
+    wish.hair_style = *style;
+    const json::value* color = find(packet, "hair_color");
+    wish.hair_color = color ? as_rgb(*color) : USUAL_HAIR_COLOR;
+    if (!wish.hair_color) return "Invalid hair color selection.";
+    if (is_reserved_name(wish.name) || server.accounts.taken(wish.name) || server.store.has(wish.name) ||
+        server.players.find(wish.name)) {
+        return "Username already exists";
+    }
+    return {};
+}
+
+PlayerRecord new_character(GameServer& server, const Registration& wish, Moment now) {
+    json::object fields{{"hair_style", wish.hair_style},
+                        {"hair_color", to_json(wish.hair_color)},
+                        {"vanity_body", starter_shirt()},
+                        {"vanity_legs", starter_trousers()}};
+    if (!wish.jobclass.empty()) fields["jobclass"] = wish.jobclass;
+    return complete_record(wish.name, std::move(fields), server.rules, now);
+}
+
+// First the account, then its character: should the program end between the two, the name is not lost, since the
+// account's owner can log in and gets a new character.
+void create_account(GameServer& server, SessionId id, const Registration& wish, PasswordHash entry, Moment now) {
+    const auto finish = [&server, id, wish](bool on_disk, const std::string& player) {
+        server.accounts.release(wish.name);
+        Session* session = server.sessions.find(id);
+        if (on_disk) {
+            const std::string as_class = wish.jobclass.empty() ? "" : fmt::format(" as {}", wish.jobclass);
+            log_line("[REGISTER] {} registered{} (login required).", wish.name, as_class);
+            server.tell_community(fmt::format("🟢 **{}** has registered{}.", wish.name, as_class));
+        }
+        if (!session) return;
+        if (on_disk) {
+            answer(server, *session, "register_result", true, {{"player", parse_json(player)}});
+        } else {
+            answer(server, *session, "register_result", false,
+                   {{"reason", "The server cannot save characters right now. Please try again later."}});
+        }
+        server.release(*session);
+    };
+    server.accounts.put(wish.name, std::move(entry), [&server, wish, now, finish](bool on_disk) {
+        if (!on_disk) {
+            server.accounts.remove(wish.name); // so that he can try again
+            return finish(false, "");
+        }
+        PlayerRecord record = new_character(server, wish, now);
+        server.store.save(record, now.tick, [finish, text = record.to_text()](bool saved) { finish(saved, text); });
+    });
+}
+
+// --- Login ---
+
+struct PasswordCheck {
+    bool matches = false;
+    std::optional<PasswordHash> renewed; // for an entry that was in clear
+};
+
+PasswordCheck check_password(const std::string& password, const Accounts::Entry& entry, std::int64_t rounds) {
+    if (const auto* hash = std::get_if<PasswordHash>(&entry)) return {password_matches(password, *hash), {}};
+    const auto* clear = std::get_if<std::string>(&entry);
+    if (!clear || *clear != password) return {};
+    return {true, hash_password(password, rounds)};
+}
+
+// Tells the newcomer of everybody who is there. What would be too much at once follows while his queue drains, made
+// from the records as they are by then; who has gone meanwhile is left out.
+void introduce(GameServer& server, SessionId id, std::shared_ptr<std::vector<std::string>> names) {
+    constexpr std::size_t AT_ONCE = 64 * 1024;
+    Session* session = server.sessions.find(id);
+    if (!session) return;
+    while (!names->empty() && session->out.size() < AT_ONCE) {
+        if (const PlayerRecord* other = server.players.find(names->back())) {
+            server.outbox.send(*session, joined_line(*other, server.staff));
+        }
+        names->pop_back();
+    }
+    if (!names->empty()) {
+        server.outbox.when_short(*session, [&server, id, names] { introduce(server, id, names); });
+    }
+}
+
+void enter_game(GameServer& server, Session& session, PlayerRecord loaded, Moment now) {
+    const std::string name = loaded.name();
+    loaded.set("_last_seen_ts", now.seconds());
+    if (loaded.flag("in_combat")) loaded.set("in_combat", false);
+    loaded.session = session.id;
+
+    auto others = std::make_shared<std::vector<std::string>>();
+    for (const auto& other : server.players.all()) others->push_back(other->name());
+    std::reverse(others->begin(), others->end()); // taken from the end
+
+    const PlayerRecord& player = server.players.add(std::move(loaded));
+    server.moves.start_login(name);
+
+    json::object data{{"player_id", name},
+                      {"player", with_staff_identity(player, server.staff)},
+                      {"quests", *player.fields().if_contains("quests")},
+                      {"quest_defs", json::object()},
+                      {"daily_quest_ids", json::array()},
+                      {"npcs", server.residents.states()}};
+    answer(server, session, "login_result", true, std::move(data));
+    server.outbox.send(session, server.weather.packet(now));
+    const json::value* encounters = player.find("encounters_enabled");
+    server.outbox.send(session,
+                       json::object{{"type", "encounter_state"}, {"enabled", !encounters || as_bool(*encounters)}});
+    server.doors.describe(player);
+
+    log_line("[LOGIN] User '{}' from {}, {} online", name, session.peer, server.players.all().size());
+    introduce(server, session.id, others);
+    server.outbox.broadcast({joined_line(player, server.staff), false}, name);
+    server.tell_community(fmt::format("🟢 **{}** has logged in to the game.", name));
+}
+
+void leave_game(GameServer& server, const std::string& name, Moment now) {
+    leave_party(server, name);
+    if (PlayerRecord* player = server.players.find(name)) {
+        server.put_away(*player, now);
+        server.players.remove(name);
+    }
+    server.outbox.broadcast(json::object{{"type", "player_left"}, {"player_id", name}}, name);
+    server.tell_community(fmt::format("🟢 **{}** has logged out of the game.", name));
+}
+
+// One try to log in, on its way through the workers. The connection may be gone by each of its steps.
+struct Attempt {
+    GameServer& server;
+    SessionId id;
+    std::string name; // as registered
+    std::string version;
+    Moment now;
+
+    void refuse(const std::string& reason) const {
+        Session* session = server.sessions.find(id);
+        if (!session) return;
+        log_line("[LOGIN][REJECT] {} '{}': {}", session->peer, escape_control(name), reason);
+        answer(server, *session, "login_result", false, {{"reason", reason}});
+        server.release(*session);
+    }
+
+    void password_checked(PasswordCheck check) const {
+        if (!check.matches) return refuse("Invalid username/password");
+        if (check.renewed) server.accounts.put(name, std::move(*check.renewed));
+        const std::string required = server.updates.current_version();
+        if (version.empty() || version_older(version, required)) {
+            return refuse("Client out of date. Click Repatch and patch to version " + required + ".");
+        }
+        load();
+    }
+
+    void load() const {
+        if (server.sessions.of_player(name)) return refuse("This account is already logged in from another client.");
+        clean_up_ghost();
+        server.store.load(name, [attempt = *this](PlayerStore::Loaded loaded) { attempt.enter(std::move(loaded)); });
+    }
+
+    void enter(PlayerStore::Loaded loaded) const {
+        Session* session = server.sessions.find(id);
+        if (!session || session->closing) return;
+        // Somebody else came first; or he is leaving, and what was loaded is not his newest state.
+        if (server.players.find(name)) return load();
+
+        std::optional<PlayerRecord> record;
+        if (loaded.kind != PlayerStore::Loaded::Kind::unreadable) {
+            guarded("[LOGIN][ERR]",
+                    [&] { record = complete_record(name, std::move(loaded.fields), server.rules, now); });
+        }
+        if (!record) return refuse("Server error loading profile");
+        if (!server.sessions.log_in(*session, name)) return load();
+        enter_game(server, *session, std::move(*record), now);
+        server.release(*session);
+    }
+
+    // His older connection is closing but not cleaned up yet: that comes first, so that his character is saved.
+    void clean_up_ghost() const {
+        if (const PlayerRecord* ghost = server.players.find(name)) see_off(server, ghost->session, now);
+    }
+};
+
+} // namespace
+
+void handle_register(const Visit& visit) {
+    GameServer& server = visit.server;
+    server.look_for_hair();
+    Registration wish;
+    if (const std::string reason = read_registration(server, visit.packet, wish); !reason.empty()) {
+        log_line("[REGISTER][REJECT] {} '{}': {}", visit.session.peer, escape_control(wish.name), reason);
+        return answer(server, visit.session, "register_result", false, {{"reason", reason}});
+    }
+    server.accounts.reserve(wish.name);
+    visit.session.on_hold = true;
+    const std::string password = std::exchange(wish.password, {});
+    server.workers.run([password, rounds = server.settings.password_rounds] { return hash_password(password, rounds); },
+                       [&server, id = visit.session.id, wish, now = visit.now](PasswordHash entry) {
+                           create_account(server, id, wish, std::move(entry), now);
+                       });
+}
+
+void handle_login(const Visit& visit) {
+    GameServer& server = visit.server;
+    const std::string password = credential(visit.packet, "password");
+    Attempt attempt{server, visit.session.id, user_name(visit.packet), credential(visit.packet, "version"), visit.now};
+    if (visit.session.logged_in()) return attempt.refuse("This connection is already logged in.");
+    if (attempt.name.empty() || password.empty()) return attempt.refuse("Username and password are required.");
+
+    using Kind = Accounts::Match::Kind;
+    const Accounts::Match account = server.accounts.find(attempt.name);
+    if (account.kind == Kind::ambiguous) return attempt.refuse("Username case conflict. Use exact casing.");
+    if (account.kind == Kind::unknown) return attempt.refuse("User not registered");
+
+    attempt.name = account.name;
+    visit.session.on_hold = true;
+    const std::int64_t rounds = server.settings.password_rounds;
+    server.workers.run([password, entry = account.entry, rounds] { return check_password(password, entry, rounds); },
+                       [attempt](PasswordCheck check) { attempt.password_checked(std::move(check)); });
+}
+
+void handle_player_list(const Visit& visit) {
+    std::string line = R"({"type":"player_list","players":[)";
+    bool first = true;
+    for (const auto& player : visit.server.players.all()) {
+        if (player->name() == visit.session.player) continue;
+        if (!std::exchange(first, false)) line += ',';
+        line += listed_entry(*player, visit.server.staff);
+    }
+    visit.server.outbox.send(visit.session, line += "]}\n");
+}
+
+void see_off(GameServer& server, SessionId id, Moment now) {
+    Session* session = server.sessions.find(id);
+    if (!session) return;
+    session->closing = true;
+    server.tell_community(fmt::format("[DISCONNECT] Client disconnected: {}", session->peer));
+    if (session->logged_in()) leave_game(server, session->player, now);
+    server.sessions.close(id);
+}
+
+} // namespace qm

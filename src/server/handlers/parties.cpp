@@ -1,0 +1,177 @@
+#include "server/handlers/parties.h"
+
+#include <algorithm>
+
+#include "base/log.h"
+#include "base/text.h"
+#include "server/handlers/chat.h"
+#include "server/handlers/request.h"
+
+namespace qm {
+namespace {
+
+void say(GameServer& server, const std::string& player, std::string_view text) {
+    server.outbox.send_to(player, system_line(text));
+}
+
+json::object party_update(const std::string& leader, const std::vector<std::string>& members, std::int64_t revision) {
+    return {{"type", "party_update"},
+            {"leader", leader},
+            {"members", json::value_from(members)},
+            {"party_epoch", revision}};
+}
+
+// The whole roster to everybody in it.
+void show_party(GameServer& server, const std::string& leader) {
+    const std::vector<std::string>& members = server.parties.members(leader);
+    const std::int64_t revision = server.parties.raise_revision(leader);
+    log_line("[PARTY][BROADCAST] leader={} rev={} members={}", leader, revision, join(members, ","));
+    server.outbox.send_to_many(members, party_update(leader, members, revision));
+}
+
+// Tells somebody that he is no longer in the party of this leader.
+void show_no_party(GameServer& server, const std::string& player, const std::string& leader) {
+    server.outbox.send_to(player, party_update(leader, {}, server.parties.revision(leader)));
+}
+
+void show_departure(GameServer& server, const std::string& player, const PartyTable::Departure& departure) {
+    if (!departure.leader.empty()) show_party(server, departure.leader);
+    show_no_party(server, player, departure.old_leader);
+    if (departure.handed_over()) say(server, departure.leader, "You are now the party leader.");
+}
+
+std::string invitation(const std::string& inviter, const std::string& invitee) { return inviter + '>' + invitee; }
+
+void forget_invitations(GameServer& server, const std::string& a, const std::string& b) {
+    server.party_invitations.erase(invitation(a, b));
+    server.party_invitations.erase(invitation(b, a));
+}
+
+// Whom the packet names, as far as he is online.
+PlayerRecord* named_player(const Request& request, std::string_view key) {
+    return request.server.players.find(text_or(request.packet, key, ""));
+}
+
+// The member whom the sender, who must lead them both, names; nullptr when something about that is wrong.
+PlayerRecord* named_member(const Request& request) {
+    PlayerRecord* target = named_player(request, "target");
+    const PartyTable& parties = request.server.parties;
+    const bool fits = target && target != &request.player && parties.leads(request.id()) &&
+                      parties.together(request.id(), target->name());
+    return fits ? target : nullptr;
+}
+
+// Why the sender can't invite this player now; empty when he can.
+std::string refusal(const Request& request, const std::string& wish, const PlayerRecord* target) {
+    if (wish.empty()) return "No target specified.";
+    if (target == &request.player) return "You can’t invite yourself.";
+    if (!target) return wish + " is not online.";
+    if (request.player.flag("in_combat")) return "Cannot invite while you are in combat.";
+    if (target->flag("in_combat")) return target->name() + " is in combat.";
+    if (request.player.flag("jailed")) return "You are jailed.";
+    if (target->flag("jailed")) return target->name() + " is jailed.";
+    if (request.server.parties.together(request.id(), target->name())) {
+        return target->name() + " is already in your party.";
+    }
+    const auto expiry =
+        request.server.party_invitations.find(invitation(request.id(), target->name()), request.now.tick);
+    if (!expiry) return {};
+    const auto left = std::chrono::duration_cast<std::chrono::seconds>(*expiry - request.now.tick);
+    return fmt::format("Invite already sent to {}. ({}s)", target->name(), left.count());
+}
+
+} // namespace
+
+void handle_party_invite(const Request& request) {
+    GameServer& server = request.server;
+    const std::string wish(trim(text_or(request.packet, "target", "")));
+    const PlayerRecord* target = server.players.find(wish);
+    if (const std::string reason = refusal(request, wish, target); !reason.empty()) {
+        return request.reply(system_line(reason));
+    }
+    server.party_invitations.put(invitation(request.id(), target->name()),
+                                 request.now.tick + PartyInvitations::LIFETIME, request.now.tick);
+
+    // A follower invites into the party he is in.
+    std::vector<std::string> members = server.parties.members(request.id());
+    if (members.empty()) members = {request.id()};
+    server.outbox.send_to(target->name(), json::object{{"type", "party_invite_request"},
+                                                       {"from", request.id()},
+                                                       {"leader", members.front()},
+                                                       {"members", json::value_from(members)},
+                                                       {"party_epoch", server.parties.revision(members.front())},
+                                                       {"expires_in", PartyInvitations::LIFETIME.count()}});
+    request.reply(system_line("Invite sent to " + target->name() + "."));
+}
+
+void handle_party_invite_accept(const Request& request) {
+    GameServer& server = request.server;
+    const std::string& invitee = request.id();
+    const PlayerRecord* inviter = named_player(request, "to");
+    if (!inviter) {
+        log_line("[PARTY][ACCEPT][ERR] missing players invitee={}", invitee);
+        return;
+    }
+    if (!server.party_invitations.find(invitation(inviter->name(), invitee), request.now.tick)) return;
+    forget_invitations(server, inviter->name(), invitee);
+    if (request.player.flag("jailed")) return request.reply(system_line("You are jailed."));
+    if (inviter->flag("jailed")) return request.reply(system_line(inviter->name() + " is jailed."));
+    if (server.parties.together(inviter->name(), invitee)) return;
+
+    if (const auto departure = server.parties.join(invitee, inviter->name())) {
+        show_departure(server, invitee, *departure);
+    }
+    const std::string leader = server.parties.leader_of(invitee);
+    show_party(server, leader);
+    say(server, leader, invitee + " has joined your party.");
+    say(server, invitee, "You have joined " + leader + "'s party.");
+}
+
+void handle_party_invite_decline(const Request& request) {
+    const PlayerRecord* inviter = named_player(request, "to");
+    if (!inviter) return;
+    say(request.server, inviter->name(), request.id() + " declined your party invite.");
+    forget_invitations(request.server, inviter->name(), request.id());
+}
+
+void handle_party_kick(const Request& request) {
+    const PlayerRecord* target = named_member(request);
+    if (!target) return;
+    const std::string& name = target->name();
+    if (const auto departure = request.server.parties.remove(name)) show_departure(request.server, name, *departure);
+    say(request.server, name, "You have been removed from " + request.id() + "'s party.");
+    request.reply(system_line(name + " has been removed from your party."));
+}
+
+void handle_party_leave(const Request& request) {
+    const std::string leader = request.server.parties.leader_of(request.id());
+    if (!leave_party(request.server, request.id())) return;
+    if (leader != request.id()) say(request.server, leader, request.id() + " has left your party.");
+    request.reply(system_line("You left the party."));
+}
+
+void handle_party_promote(const Request& request) {
+    const PlayerRecord* target = named_member(request);
+    if (!target) return;
+    request.server.parties.promote(target->name());
+    say(request.server, target->name(), "You are now the party leader.");
+    request.reply(system_line("You have promoted " + target->name() + " to party leader."));
+    show_party(request.server, target->name());
+}
+
+void handle_party_disband(const Request& request) {
+    if (!request.server.parties.leads(request.id())) return;
+    for (const std::string& member : request.server.parties.disband(request.id())) {
+        show_no_party(request.server, member, request.id());
+        const bool led = member == request.id();
+        say(request.server, member, led ? "You have disbanded your party." : "Your party has been disbanded.");
+    }
+}
+
+bool leave_party(GameServer& server, const std::string& player) {
+    const auto departure = server.parties.remove(player);
+    if (departure) show_departure(server, player, *departure);
+    return departure.has_value();
+}
+
+} // namespace qm

@@ -1,0 +1,122 @@
+#include "server/handlers/patching.h"
+
+#include <fstream>
+#include <memory>
+
+#include "base/digest.h"
+#include "base/log.h"
+#include "base/running_digest.h"
+
+namespace qm {
+namespace {
+
+constexpr std::size_t CHUNK_BYTES = 65'536;
+
+// One client's way through the file. Only one chunk waits at a time: the next one is read when his queue is short.
+struct Download {
+    SessionId session;
+    std::string name;
+    std::ifstream file;
+    RunningDigest digest;
+};
+
+struct Chunk {
+    std::string base64;
+    bool failed = false;
+};
+
+Chunk read_chunk(Download& download) {
+    std::string bytes(CHUNK_BYTES, '\0');
+    download.file.read(bytes.data(), static_cast<std::streamsize>(bytes.size()));
+    bytes.resize(static_cast<std::size_t>(download.file.gcount()));
+    download.digest.add(bytes);
+    return {to_base64(bytes), !download.file.is_open() || download.file.bad()};
+}
+
+void send_next(GameServer& server, const std::shared_ptr<Download>& download) {
+    server.file_workers.run(
+        [download] { return read_chunk(*download); },
+        [&server, download](const Chunk& chunk) {
+            Session* session = server.sessions.find(download->session);
+            if (!session) return;
+            if (chunk.failed) {
+                log_line("[PATCH][ERR] streaming failed: {}", download->name);
+                server.outbox.send(*session,
+                                   json::object{{"type", "error"},
+                                                {"message", "Server failed while streaming: the file cannot be read"}});
+                return server.release(*session);
+            }
+            if (!chunk.base64.empty()) {
+                server.outbox.send(
+                    *session,
+                    json::object{{"type", "download_chunk"}, {"file", download->name}, {"data", chunk.base64}});
+                return server.outbox.when_short(*session, [&server, download] { send_next(server, download); });
+            }
+            const std::string digest = download->digest.finish();
+            server.outbox.send(
+                *session, json::object{{"type", "download_complete"}, {"file", download->name}, {"sha256", digest}});
+            log_line("[PATCH] Completed streaming {} {}", download->name, digest);
+            server.release(*session);
+        });
+}
+
+} // namespace
+
+void handle_version_request(const Visit& visit) {
+    GameServer& server = visit.server;
+    const std::string version = server.updates.current_version();
+    const auto patch = server.updates.patch_file();
+    const std::string configured = fs::path(server.updates.configured_patch()).filename().string();
+    const auto answer = [&server, version](Session& session, const std::string& file, std::uintmax_t size,
+                                           const std::string& digest) {
+        server.outbox.send(
+            session,
+            json::object{
+                {"type", "version_info"}, {"version", version}, {"file", file}, {"size", size}, {"sha256", digest}});
+        log_line("[PATCH] Served version_info version={} file={} size={} sha256={}", version, file, size,
+                 digest.empty() ? "<none>" : digest.substr(0, 12) + "...");
+    };
+    if (!patch) {
+        log_line("[PATCH][ERR] Patch binary missing (looked for {}); reporting size=0.",
+                 server.updates.configured_patch());
+        return answer(visit.session, configured, 0, "");
+    }
+
+    const fs::path inside = patch->lexically_relative(fs::weakly_canonical(server.updates.folder()));
+    const bool outside = inside.empty() || *inside.begin() == "..";
+    std::error_code gone;
+    const std::uintmax_t size = fs::file_size(*patch, gone);
+    visit.session.on_hold = true;
+    server.updates.digest(*patch,
+                          [&server, answer, id = visit.session.id, size = gone ? 0 : size,
+                           file = (outside ? patch->filename() : inside).generic_string()](const std::string& digest) {
+                              Session* session = server.sessions.find(id);
+                              if (!session) return;
+                              answer(*session, file, size, digest);
+                              server.release(*session);
+                          });
+}
+
+void handle_download_request(const Visit& visit) {
+    GameServer& server = visit.server;
+    const auto patch = server.updates.patch_file();
+    if (!patch) {
+        const std::string& missing = server.updates.configured_patch();
+        log_line("[PATCH][ERR] File not found for download: {}", missing);
+        server.outbox.send(visit.session, json::object{{"type", "error"}, {"message", "File not found: " + missing}});
+        return;
+    }
+    std::error_code gone;
+    const std::uintmax_t size = fs::file_size(*patch, gone);
+    auto download = std::make_shared<Download>();
+    download->session = visit.session.id;
+    download->name = patch->filename().string();
+    download->file.open(*patch, std::ios::binary);
+    server.outbox.send(visit.session,
+                       json::object{{"type", "download_start"}, {"file", download->name}, {"size", gone ? 0 : size}});
+    log_line("[PATCH] Streaming {} to {}", download->name, visit.session.peer);
+    visit.session.on_hold = true;
+    send_next(server, download);
+}
+
+} // namespace qm

@@ -1,0 +1,71 @@
+#include "server/handlers/revive.h"
+
+#include <algorithm>
+
+#include "base/log.h"
+#include "model/job_class.h"
+#include "server/game/game_server.h"
+#include "server/handlers/chat.h"
+
+namespace qm {
+namespace {
+
+constexpr std::int64_t NOT_AGAIN_WITHIN_MS = 2500;
+
+void heal(PlayerRecord& player) {
+    const Maxima full = compute_max_hp_mp(player.whole("level", 1), player.text("jobclass"));
+    const std::int64_t max_hp = player.whole("max_hp"), max_mp = player.whole("max_mp");
+    player.set("hp", max_hp > 0 ? max_hp : full.hp);
+    player.set("mp", max_mp > 0 ? max_mp : full.mp);
+    for (const char* flag : {"in_combat", "in_battle", "pending_battle"}) player.set(flag, false);
+    player.set("finished_battle", true);
+}
+
+void go_to_inn(GameServer& server, PlayerRecord& player) {
+    if (player.flag("jailed")) return;
+    server.players.go_to_map(player, text_or(player.fields(), "last_inn_map", "data/maps/wendlemoorinn.json"),
+                             player.whole("last_inn_x", 7), player.whole("last_inn_y", 6));
+}
+
+} // namespace
+
+void revive_at_inn(GameServer& server, PlayerRecord& player, Moment now) {
+    const std::int64_t since_last = now.ms() - player.whole("_last_revive_ms");
+    if (since_last >= 0 && since_last < NOT_AGAIN_WITHIN_MS) {
+        log_line("[REVIVE][DEDUP] pid={} dt={}ms; skipping duplicate revive.", player.name(), since_last);
+        return;
+    }
+    player.set("_last_revive_ms", now.ms());
+    heal(player);
+    go_to_inn(server, player);
+    server.save(player, now);
+
+    json::object teleport = server.moves.teleport_packet(player.name(), player.x(), player.y(), player.map());
+    teleport["reason"] = "respawn";
+    json::object state{{"x", player.x()},
+                       {"y", player.y()},
+                       {"map", player.map()},
+                       {"hp", player.hp()},
+                       {"mp", player.whole("mp")},
+                       {"in_combat", false},
+                       {"map_epoch", server.moves.epoch(player.name())}};
+    server.outbox.broadcast(std::move(teleport));
+    server.outbox.broadcast(
+        json::object{{"type", "player_update"}, {"player_id", player.name()}, {"data", std::move(state)}});
+    server.describe_map(player);
+    server.outbox.send_to(player.name(), system_line("You were revived at the last inn.", "system"));
+}
+
+bool revive_when_alone(GameServer& server, PlayerRecord& player, Moment now) {
+    const std::vector<std::string>& party = server.parties.members(player.name());
+    const bool somebody_stands = std::any_of(party.begin(), party.end(), [&](const std::string& member) {
+        const PlayerRecord* other = member == player.name() ? nullptr : server.players.find(member);
+        return other && other->hp() > 0;
+    });
+    if (somebody_stands) return false;
+    log_line("[REVIVE][KO_GATE] auto-revive pid={}", player.name());
+    revive_at_inn(server, player, now);
+    return true;
+}
+
+} // namespace qm

@@ -1,0 +1,18 @@
+// What becomes of a player who has no hit points left.
+#pragma once
+
+#include "server/common/moment.h"
+
+namespace qm {
+
+class GameServer;
+class PlayerRecord;
+struct Request;
+
+// Healed to full, at the inn where he last rested. Nothing happens when that was done a moment ago.
+void revive_at_inn(GameServer& server, PlayerRecord& player, Moment now);
+
+// The same, unless somebody of his party still stands and could help him. Says whether there is nobody.
+bool revive_when_alone(GameServer& server, PlayerRecord& player, Moment now);
+
+} // namespace qm

@@ -1,0 +1,91 @@
+#include "server/realm/weather.h"
+
+#include <algorithm>
+#include <array>
+#include <vector>
+
+namespace qm {
+namespace {
+
+struct Season {
+    std::string_view name;
+    std::vector<std::pair<std::string_view, double>> weathers; // with their weights
+    double thunder;                                            // the chance of it when it rains
+};
+
+const std::array<Season, 4>& seasons() {
+    static const std::array<Season, 4> year{{
+        {"winter", {{"snow", 1}}, 0},
+        {"spring", {{"rain", 4}, {"snow", 2}, {"none", 3}}, 0.25},
+        {"summer", {{"rain", 3}, {"none", 5}}, 0.35},
+        {"fall", {{"rain", 5}, {"none", 3}}, 0.2},
+    }};
+    return year;
+}
+
+std::size_t place_in_year(std::string_view season) {
+    const auto place =
+        std::find_if(seasons().begin(), seasons().end(), [season](const Season& one) { return one.name == season; });
+    return place == seasons().end() ? 0 : static_cast<std::size_t>(place - seasons().begin());
+}
+
+std::int64_t minutes(Random& random, std::int64_t low, std::int64_t high) {
+    return random.whole(low * 60'000, high * 60'000);
+}
+
+} // namespace
+
+Weather::Weather(Random& random, Moment now)
+    : weather_last_(now.ms()),
+      weather_next_(now.ms() + minutes(random, 30, 60)),
+      season_last_(now.ms()),
+      season_next_(now.ms() + minutes(random, 120, 180)) {}
+
+void Weather::change_weather(Random& random, std::int64_t now_ms) {
+    const Season& season = seasons()[place_in_year(season_)];
+    double total = 0;
+    for (const auto& [mode, weight] : season.weathers) total += weight;
+    double drawn = random.real(0, total);
+    for (const auto& [mode, weight] : season.weathers) {
+        mode_ = mode;
+        drawn -= weight;
+        if (drawn <= 0) break;
+    }
+    thunder_ = mode_ == "rain" && random.chance(season.thunder);
+    weather_last_ = now_ms;
+    weather_next_ = now_ms + minutes(random, 30, 60);
+}
+
+void Weather::start_season(std::string_view season, Random& random, Moment now) {
+    season_ = seasons()[place_in_year(season)].name;
+    season_last_ = now.ms();
+    season_next_ = now.ms() + minutes(random, 120, 180);
+    change_weather(random, now.ms());
+}
+
+Weather::News Weather::update(Random& random, Moment now) {
+    if (now.ms() >= season_next_) {
+        start_season(seasons()[(place_in_year(season_) + 1) % seasons().size()].name, random, now);
+        return News::season;
+    }
+    if (now.ms() < weather_next_) return News::none;
+    change_weather(random, now.ms());
+    return News::weather;
+}
+
+json::object Weather::packet(Moment now) const {
+    const json::object today{
+        {"mode", mode_}, {"duration_ms", std::max<std::int64_t>(0, weather_next_ - now.ms())}, {"thunder", thunder_}};
+    return {{"type", "weather_state"},
+            {"mode", mode_},
+            {"season", season_},
+            {"thunder", thunder_},
+            {"next_change_ms", weather_next_},
+            {"season_next_ms", season_next_},
+            {"weather_last_ms", weather_last_},
+            {"season_last_ms", season_last_},
+            {"server_now_ms", now.ms()},
+            {"forecast", json::array{today}}};
+}
+
+} // namespace qm

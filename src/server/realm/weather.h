@@ -1,0 +1,35 @@
+#pragma once
+
+#include <cstdint>
+#include <string>
+#include <string_view>
+
+#include "base/json.h"
+#include "base/random.h"
+#include "server/common/moment.h"
+
+namespace qm {
+
+// Season and weather of the whole world. The server starts in winter, with snow; the weather changes every half hour to
+// hour, the season every two to three hours.
+class Weather {
+public:
+    Weather(Random& random, Moment now);
+
+    enum class News { none, weather, season };
+    News update(Random& random, Moment now);
+    // The season begins now, with weather of its own.
+    void start_season(std::string_view season, Random& random, Moment now);
+
+    json::object packet(Moment now) const;
+
+private:
+    void change_weather(Random& random, std::int64_t now_ms);
+
+    std::string season_ = "winter", mode_ = "snow";
+    bool thunder_ = false;
+    // Wall clock in milliseconds.
+    std::int64_t weather_last_, weather_next_, season_last_, season_next_;
+};
+
+} // namespace qm

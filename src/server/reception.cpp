@@ -1,0 +1,131 @@
+#include "server/reception.h"
+
+#include <algorithm>
+
+#include "base/log.h"
+#include "server/dispatch.h"
+#include "server/handlers/login.h"
+#include "server/handlers/sky.h"
+#include "wire/wire.h"
+
+namespace qm {
+namespace {
+
+// Of one address at the login form. Families and schools share one, but nobody needs this many.
+constexpr std::ptrdiff_t MOST_STRANGERS = 100;
+
+} // namespace
+
+bool Reception::admits(std::string_view ip) {
+    if (server_.bans.banned(ip)) {
+        server_.tell_community(fmt::format("[BAN] Rejected connection from banned IP: {}", ip));
+        return false;
+    }
+    std::ptrdiff_t strangers = 0;
+    server_.sessions.each([&](const Session& session) { strangers += !session.logged_in() && session.ip == ip; });
+    if (strangers < MOST_STRANGERS || is_this_machine(ip)) return true;
+    log_line("[CONNECT][WARN] {} has {} connections that are not logged in, and gets no more", ip, strangers);
+    return false;
+}
+
+SessionId Reception::connected(std::unique_ptr<Channel> channel, std::string ip, std::string peer, Moment now) {
+    if (!admits(ip)) return {};
+    Session& session = server_.sessions.open(std::move(channel), std::move(ip), std::move(peer), now);
+    server_.tell_community(fmt::format("[CONNECT] Client connected: {}", session.peer));
+    server_.outbox.send(session, server_.world_clock.packet(now));
+    server_.outbox.send(session, server_.weather.packet(now));
+    if (!server_.residents.empty()) server_.outbox.send(session, server_.residents.snapshot());
+    return session.id;
+}
+
+void Reception::received(SessionId id, std::string_view line, Moment now, bool complete) {
+    Session* session = server_.sessions.find(id);
+    if (!session || session->closing) return;
+    session->last_heard = now.tick;
+    session->allowance.spend(line.size());
+
+    DecodedLine decoded = decode_line(line, BadBytes::drop);
+    switch (decoded.kind) {
+        case DecodedLine::Kind::blank:
+            break;
+        case DecodedLine::Kind::malformed:
+            if (!complete) break;
+            log_line("[ERROR] Malformed/undecodable packet from {}", session->peer);
+            if (server_.bans.malformed(session->ip, line, now)) Outbox::close(*session, "too many malformed lines");
+            break;
+        case DecodedLine::Kind::not_an_object:
+            Outbox::close(*session, decoded.error);
+            break;
+        case DecodedLine::Kind::packet:
+            if (!guarded("[PACKET][ERR]", [&] { dispatch({server_, *session, decoded.packet, now}); })) {
+                Outbox::close(*session, "its packet could not be handled");
+            }
+            break;
+    }
+}
+
+void Reception::refuse(SessionId id, std::string_view reason) {
+    if (Session* session = server_.sessions.find(id)) Outbox::close(*session, reason);
+}
+
+bool Reception::may_speak(SessionId id) {
+    Session* session = server_.sessions.find(id);
+    return !session || (!session->on_hold && !session->allowance.is_spent() && !server_.outbox.holds_reader(*session));
+}
+
+void Reception::refill_allowances() {
+    server_.sessions.each([](Session& session) {
+        const bool paused = session.allowance.is_spent();
+        session.allowance.refill();
+        if (paused && !session.allowance.is_spent() && !session.closing) session.channel->wake_reader();
+    });
+}
+
+void Reception::disconnected(SessionId id, Moment now) { see_off(server_, id, now); }
+
+void Reception::update(Moment now) {
+    if (server_.world_clock.update(now.tick)) {
+        server_.outbox.broadcast(server_.world_clock.packet(now), "", Audience::everybody);
+    }
+    update_weather(server_, now);
+    server_.residents.update(server_.world_clock.is_night(), now);
+    server_.save_changed(now.tick);
+    refill_allowances();
+    if (now.tick >= next_second_) {
+        next_second_ = now.tick + std::chrono::seconds(1);
+        server_.outbox.close_stuck(now.tick);
+    }
+    if (now.tick >= next_five_seconds_) {
+        next_five_seconds_ = now.tick + std::chrono::seconds(5);
+        server_.move_streams.forget_idle(now.tick);
+        server_.files.retry();
+    }
+    log_network_figures(now.tick);
+}
+
+void Reception::log_network_figures(Tick now) {
+    const std::chrono::seconds every(server_.settings.net_stats_interval_s);
+    if (every.count() <= 0) return;
+    if (next_figures_ == Tick{}) next_figures_ = started_ + every;
+    if (now < next_figures_) return;
+    next_figures_ = now + every;
+
+    std::size_t longest = 0;
+    server_.sessions.each([&](const Session& session) { longest = std::max(longest, session.out.size()); });
+    const auto uptime =
+        std::max<std::int64_t>(1, std::chrono::duration_cast<std::chrono::seconds>(now - started_).count());
+    const Outbox::Stats& s = server_.outbox.stats;
+    log_line(
+        "[NET][STATS] uptime={}s writers={} sent={} ({:.1f}/s) drop_low={} mv_now={} mv_q={} mv_flush={} "
+        "mv_superseded={} send_err={} max_buf={}",
+        uptime, server_.sessions.logged_in(), s.sent, static_cast<double>(s.sent) / static_cast<double>(uptime),
+        s.dropped_low, s.move_immediate, s.coalesced_queued, s.coalesced_flushed, s.coalesced_superseded, s.send_err,
+        longest);
+}
+
+void Reception::flush(Tick now) {
+    server_.move_streams.flush(now);
+    server_.outbox.flush(now);
+}
+
+} // namespace qm

@@ -1,0 +1,44 @@
+#pragma once
+
+#include <memory>
+#include <string>
+#include <string_view>
+
+#include "server/game/game_server.h"
+
+namespace qm {
+
+// What happens when somebody comes, speaks or leaves, and when time passes. The listener and the tests' table reach the
+// game through it.
+class Reception {
+public:
+    Reception(GameServer& server, Tick now) : server_(server), started_(now) {}
+
+    // Whether somebody from this address may connect.
+    bool admits(std::string_view ip);
+    // Somebody connected. Nobody when his address is banned.
+    SessionId connected(std::unique_ptr<Channel> channel, std::string ip, std::string peer, Moment now);
+    // One line from him, without its line feed. `complete` is false for what stands behind the last line feed when a
+    // stream ends: that is no fault. A line that breaks the rules ends the connection.
+    void received(SessionId id, std::string_view line, Moment now, bool complete = true);
+    // Ends a connection that breaks the rules.
+    void refuse(SessionId id, std::string_view reason);
+    // He is gone, however that came.
+    void disconnected(SessionId id, Moment now);
+    // Whether his next line may be handled. When not, the channel is told as soon as it may.
+    bool may_speak(SessionId id);
+
+    // Everything that happens by itself; called about ten times a second.
+    void update(Moment now);
+    // Writes what waits to be sent.
+    void flush(Tick now);
+
+private:
+    void refill_allowances();
+    void log_network_figures(Tick now);
+
+    GameServer& server_;
+    Tick started_, next_second_{}, next_five_seconds_{}, next_figures_{};
+};
+
+} // namespace qm

@@ -1,0 +1,68 @@
+#include "server/store/ban_list.h"
+
+#include <fmt/chrono.h>
+
+#include <fstream>
+
+#include "base/json.h"
+#include "base/log.h"
+#include "base/text.h"
+
+namespace qm {
+namespace {
+
+constexpr std::size_t SHOWN_CHARACTERS = 200;
+
+} // namespace
+
+bool is_this_machine(std::string_view ip) { return ip == "127.0.0.1" || ip == "::1" || ip == "::ffff:127.0.0.1"; }
+
+BanList::BanList(fs::path file, fs::path malformed_log, JsonFiles& files)
+    : file_(std::move(file)), log_(std::move(malformed_log)), files_(files) {
+    const auto list = read_json_file(file_);
+    if (!list) return;
+    if (!list->is_array()) throw std::runtime_error(file_.string() + " is not a JSON array");
+    for (const json::value& ip : list->get_array()) {
+        if (auto address = as_text(ip)) banned_.insert(*address);
+    }
+}
+
+void BanList::ban(const std::string& ip) {
+    if (banned_.insert(ip).second) save();
+}
+
+void BanList::save() {
+    json::array list;
+    for (const std::string& ip : banned_) list.emplace_back(ip);
+    files_.write(file_, write_json(json::value(std::move(list))), fs::perms::owner_read | fs::perms::owner_write);
+}
+
+bool BanList::malformed(const std::string& ip, std::string_view line, Moment now) {
+    std::ofstream log(log_, std::ios::app);
+    log << fmt::format("[{:%Y-%m-%d %H:%M:%S}] [MALFORMED] From {} -> {}\n",
+                       fmt::localtime(std::chrono::system_clock::to_time_t(now.wall)), ip, describe_malformed(line));
+    if (!log.flush()) log_line("[LOGGING ERROR] Failed to write log for {}", ip);
+
+    if (++counts_[ip] < MALFORMED_LIMIT) return false;
+    // Who tries the protocol by hand on the server's own machine must not lock out the game that runs there.
+    if (is_this_machine(ip)) {
+        counts_.erase(ip);
+        return true;
+    }
+    log_line("[BAN] IP {} exceeded malformed packet limit, banning permanently.", ip);
+    ban(ip);
+    return true;
+}
+
+std::string describe_malformed(std::string_view line) {
+    const std::size_t length = line.size();
+    std::string text = repair_utf8(trim(line).substr(0, 4 * SHOWN_CHARACTERS), "\uFFFD");
+    // A login that was cut off is malformed too: everything from the value of a password on is hidden.
+    const std::string key = lower(text);
+    if (const auto password = key.find("password"); password != std::string::npos) {
+        text = text.substr(0, password + 8) + "***";
+    }
+    return fmt::format("{} bytes: {}", length, escape_control(first_characters(text, SHOWN_CHARACTERS)));
+}
+
+} // namespace qm

@@ -1,0 +1,56 @@
+#pragma once
+
+#include <cstdint>
+#include <functional>
+#include <memory>
+#include <optional>
+#include <string>
+#include <unordered_map>
+
+#include "base/files.h"
+#include "base/json.h"
+#include "server/common/workers.h"
+
+namespace qm {
+
+// Replaces the server's JSON files off the game's thread. Of several states of one file the newest is written last, and
+// those between may be skipped. What has not reached the disk yet is read here, so nobody ever sees an older state.
+class JsonFiles {
+public:
+    explicit JsonFiles(Workers& workers);
+    ~JsonFiles();
+
+    // Called when this state or a newer one is on the disk, or when writing it failed. A failed state is kept and
+    // written with the next `retry`.
+    using Done = std::function<void(bool on_disk)>;
+    // `text` is JSON in its compact form; the file is indented for people who look into it.
+    void write(const fs::path& path, std::string text, fs::perms permissions, Done done = nullptr);
+
+    // The newest state that is not on the disk yet, or nullptr.
+    const std::string* waiting(const fs::path& path) const;
+    // How often the file was given here. A reader on a worker compares it before and after, to know whether what he
+    // read is still the newest.
+    std::uint64_t writes(const fs::path& path) const;
+
+    void retry();
+    // For the end of the program: returns when everything is on the disk, with the number of files that could not be
+    // written.
+    std::size_t finish();
+
+private:
+    struct File;
+    void start(const std::string& key, File& file);
+    void finished(const std::string& key, std::uint64_t version, const std::string& error);
+
+    Workers& workers_;
+    std::unordered_map<std::string, std::unique_ptr<File>> files_;
+    std::unordered_map<std::string, std::uint64_t> writes_;
+};
+
+// Nothing when there is no such file. Throws with its name when it cannot be read.
+std::optional<json::value> read_json_file(const fs::path& path);
+
+// Four blanks for each level; the text must be JSON without white space.
+std::string indent_json(std::string_view text);
+
+} // namespace qm

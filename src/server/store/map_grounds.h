@@ -1,0 +1,74 @@
+#pragma once
+
+#include <cstdint>
+#include <optional>
+#include <string>
+#include <string_view>
+#include <unordered_map>
+#include <vector>
+
+#include "model/map_document.h"
+#include "model/tile.h"
+#include "server/common/watched_file.h"
+
+namespace qm {
+
+// What the server needs of a map: how large it is, and what the people who live there have to walk around. Players'
+// steps are held back by their clients.
+class MapGround {
+public:
+    MapGround() : MapGround(50, 50) {}
+    // Open country without anything on it.
+    MapGround(std::int64_t width, std::int64_t height) : width_(width), height_(height) {}
+    explicit MapGround(const MapDocument& map);
+
+    std::int64_t width() const { return width_; }
+    std::int64_t height() const { return height_; }
+    bool contains(Tile tile) const { return tile.x >= 0 && tile.y >= 0 && tile.x < width_ && tile.y < height_; }
+    Tile nearest_inside(Tile tile) const;
+
+    // Whether the map has a file, and so tells where its doors are.
+    bool is_charted() const { return !marks_.empty(); }
+
+    // What lies off the map is wall.
+    bool wall(Tile tile) const { return !contains(tile) || (marks(tile) & WALL) != 0; }
+    // Whoever steps on a pad goes to another map.
+    bool pad(Tile tile) const { return (marks(tile) & PAD) != 0; }
+    // Whether the door there is open before anybody touched it; nothing without a door.
+    std::optional<bool> door(Tile tile) const;
+
+private:
+    static constexpr std::uint8_t WALL = 1, PAD = 2, DOOR = 4, OPEN_DOOR = 8;
+
+    std::size_t place(Tile tile) const { return static_cast<std::size_t>(tile.y * width_ + tile.x); }
+    std::uint8_t marks(Tile tile) const { return marks_.empty() || !contains(tile) ? 0 : marks_[place(tile)]; }
+
+    std::int64_t width_, height_;
+    std::vector<std::uint8_t> marks_; // row by row; none at all when nothing is there
+};
+
+// The grounds of all maps. Read from their files once, and again when a file has changed; a map without a file is open
+// country as large as the starting town, or 50 by 50 tiles.
+class MapGrounds {
+public:
+    explicit MapGrounds(fs::path folder) : folder_(std::move(folder)) {}
+
+    // The map by its path or key. Stands until the next call.
+    const MapGround& of(std::string_view map, Tick now);
+    // How many maps there are.
+    std::size_t count(Tick now);
+
+private:
+    struct Entry {
+        WatchedFile file;
+        MapGround ground;
+    };
+    void list_files(Tick now);
+
+    fs::path folder_;
+    Tick listed_{};
+    std::unordered_map<std::string, Entry> entries_; // by map key: file names may have any letter case
+    MapGround open_country_;
+};
+
+} // namespace qm

@@ -1,0 +1,60 @@
+#pragma once
+
+#include <cstdint>
+#include <functional>
+#include <map>
+#include <string>
+#include <string_view>
+#include <unordered_set>
+
+#include "server/store/json_files.h"
+#include "server/store/player_record.h"
+
+namespace qm {
+
+// The characters on the disk: players/<name>.json. A file that cannot be read is left alone, and whoever asked for it
+// is told so; no fault ever replaces a character by a new one.
+//
+// Steps are what changes most. Hundreds of people who only walk would keep the disk busy with their whole records, so
+// their places are written together, to places.json, until something else of them changes.
+class PlayerStore {
+public:
+    PlayerStore(const fs::path& root, JsonFiles& files, Workers& workers);
+
+    struct Loaded {
+        enum class Kind { found, absent, unreadable } kind = Kind::absent;
+        json::object fields;
+        std::string error;
+    };
+    // Calls `done` later, with the newest state there is: nothing is saved between reading it and the call. For names
+    // that no account can have there is nothing.
+    void load(const std::string& name, std::function<void(Loaded)> done);
+
+    void save(PlayerRecord& record, Tick now, JsonFiles::Done done = nullptr);
+
+    // The place alone. It is on its way to the disk after `write_places`.
+    void save_place(PlayerRecord& record);
+    void write_places();
+
+    // Whether there is a record of this name, whatever the letter case.
+    bool has(std::string_view name) const;
+
+private:
+    struct Place {
+        std::int64_t count = 0; // PlayerRecord::places
+        std::string fields;     // JSON
+    };
+
+    fs::path path_of(std::string_view name) const;
+    void read_places();
+    void apply_place(const std::string& name, json::object& fields) const;
+
+    fs::path folder_, places_file_;
+    std::map<std::string, Place> places_;
+    bool places_changed_ = false;
+    JsonFiles& files_;
+    Workers& workers_;
+    std::unordered_set<std::string> names_; // in lower case
+};
+
+} // namespace qm

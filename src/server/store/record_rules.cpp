@@ -1,0 +1,185 @@
+#include "server/store/record_rules.h"
+
+#include <algorithm>
+#include <array>
+#include <cmath>
+
+#include "base/log.h"
+#include "base/numbers.h"
+#include "base/random.h"
+#include "base/text.h"
+#include "characters/cosmetics.h"
+#include "model/job_class.h"
+#include "rules/professions.h"
+#include "server/common/map_names.h"
+#include "server/store/starter_outfit.h"
+
+namespace qm {
+namespace {
+
+constexpr std::array PERSISTED_STATUSES{"sleep",        "stun",     "blind",     "poison",  "plagued",   "bleed",
+                                        "bleed_stacks", "burned",   "frostbite", "shocked", "paralyzed", "chilled",
+                                        "frozen",       "weakened", "drowsy",    "silence", "dazed",     "staggered",
+                                        "bruised",      "crippled", "confused",  "taunted", "charmed"};
+
+const json::object& defaults() {
+    static const json::object fields = [] {
+        json::object object = parse_json(R"({
+            "race": "Human", "jobclass": null, "sprite_path": null, "sprite_rev": 0,
+            "hair_style": "", "hair_color": null, "hp": 50, "mp": 30, "exp": 0, "gold": 500, "time_played": 0,
+            "stats": {"STR": 5, "INT": 5, "SPD": 5, "LCK": 5, "DEF": 5, "MDEF": 5},
+            "inventory": [], "magic": [], "skills": [], "skill_tree_ranks": {}, "skill_points_total": 0,
+            "weapon": null, "armor": null, "accessory": null, "helmet": null, "chest": null, "gloves": null,
+            "legs": null, "boots": null, "lantern": null, "offhand": null, "accessory1": null, "accessory2": null,
+            "vanity_head": null, "vanity_body": null, "vanity_legs": null, "vanity_weapon": null,
+            "vanity_offhand": null, "vanity_cape": null,
+            "color_overlay": null, "chat_text_color": null, "chat_bubble_color": null,
+            "inn_priest_cleanse_uses": 0, "inn_priest_cleanse_price": 10.0,
+            "premium_selected_skin": "", "premium_selected_familiar": "", "boss_cooldowns": {}, "level": 1,
+            "in_combat": false, "finished_battle": false, "quests": {"active": {}, "completed": {}}, "options": {},
+            "prof_cooldowns": {}, "encounters_enabled": true, "monster_kills": {}, "known_enemy_weaknesses": {},
+            "aura_enabled": false, "aura_style": "yellow", "uuid": "",
+            "discord_linked": false, "discord_link_prompt_pending": false, "discord_link_prompt_declined": false,
+            "discord_user_id": "", "discord_link_status": "", "discord_link_prompt_reason": "",
+            "discord_link_prompt_last_ts": 0, "friends": []})")
+                                  .as_object();
+        object["sprite_path"] = BASE_PLAYER_SPRITE_PATH;
+        object["professions"] = to_json(default_professions());
+        for (const char* status : PERSISTED_STATUSES) object[std::string("status_") + status] = 0;
+        return object;
+    }();
+    return fields;
+}
+
+// The account link arrives from an outside service, which is free with its types.
+void settle_account_link(json::object& fields) {
+    for (const char* key : {"discord_linked", "discord_link_prompt_pending", "discord_link_prompt_declined"}) {
+        json::value& value = fields[key];
+        if (const auto* text = value.if_string()) {
+            const std::string word = lower(trim(*text));
+            value = word == "1" || word == "true" || word == "yes" || word == "y" || word == "on" || word == "enabled";
+        } else {
+            value = as_bool(value);
+        }
+    }
+    for (const char* key : {"discord_user_id", "discord_link_status", "discord_link_prompt_reason"}) {
+        fields[key] = text_or(fields, key, "");
+    }
+    fields["discord_link_prompt_last_ts"] = std::max<std::int64_t>(0, int_or(fields, "discord_link_prompt_last_ts", 0));
+}
+
+// Map key to node to the time at which it can be used again.
+json::object live_cooldowns(const json::value* cooldowns, std::int64_t now_ms) {
+    json::object live;
+    const json::object* maps = cooldowns ? cooldowns->if_object() : nullptr;
+    if (!maps) return live;
+    for (const auto& [map, nodes] : *maps) {
+        if (!nodes.is_object()) continue;
+        for (const auto& [node, until] : nodes.get_object()) {
+            if (as_int(until).value_or(0) <= now_ms) continue;
+            json::value& place = live[map_key(map)];
+            if (!place.is_object()) place.emplace_object();
+            place.get_object()[node] = until;
+        }
+    }
+    return live;
+}
+
+json::object tidy_weaknesses(const json::object& known) {
+    json::object tidy;
+    for (const auto& [enemy, weaknesses] : known) {
+        json::array words;
+        const auto add = [&words](const json::value& value) {
+            const std::string word = lower(trim(as_text(value).value_or("")));
+            if (!word.empty() && std::find(words.begin(), words.end(), json::value(word)) == words.end()) {
+                words.emplace_back(word);
+            }
+        };
+        if (const json::array* list = weaknesses.if_array()) {
+            for (const json::value& value : *list) add(value);
+        } else {
+            add(weaknesses);
+        }
+        if (const std::string name = lower(trim(enemy)); !name.empty() && !words.empty()) tidy[name] = words;
+    }
+    return tidy;
+}
+
+void keep_inside_map(PlayerRecord& record, const RecordRules& rules, Moment now) {
+    const Tile tile = rules.maps.of(record.map(), now.tick).nearest_inside({record.x(), record.y()});
+    record.stand_at(tile.x, tile.y);
+}
+
+} // namespace
+
+std::string sheet_for_class(std::string_view worn, std::string_view jobclass) {
+    if (!can_autoset_class_sprite(worn)) return std::string(worn);
+    const std::string sheet = class_sprite_for(jobclass);
+    return sheet.empty() ? std::string(BASE_PLAYER_SPRITE_PATH) : sheet;
+}
+
+PlayerRecord complete_record(const std::string& name, json::object fields, const RecordRules& rules, Moment now) {
+    const bool has_total_exp = find(fields, "total_exp") != nullptr;
+    for (const auto& [key, value] : defaults()) {
+        if (!find(fields, key)) fields[key] = value;
+    }
+    settle_account_link(fields);
+    fields["hair_style"] = rules.hair.canonical(text_or(fields, "hair_style", ""));
+    fields["hair_color"] = to_json(as_rgb(fields["hair_color"]));
+    repair_starter_outfit(fields);
+    fields["sprite_path"] = sheet_for_class(text_or(fields, "sprite_path", ""), text_or(fields, "jobclass", ""));
+    if (!has_total_exp) {
+        fields["total_exp"] = total_exp_from_level_exp(int_or(fields, "level", 1), int_or(fields, "exp", 0));
+    }
+    fields["prof_cooldowns"] = live_cooldowns(find(fields, "prof_cooldowns"), now.ms());
+    json::value& quests = fields["quests"];
+    if (!quests.is_object()) quests.emplace_object();
+    for (const char* key : {"active", "completed"}) {
+        if (json::value& part = quests.get_object()[key]; !part.is_object()) part.emplace_object();
+    }
+    fields["premium_selected_skin"] = premium_skins().normalize(text_or(fields, "premium_selected_skin", ""));
+    fields["premium_selected_familiar"] =
+        premium_familiars().normalize(text_or(fields, "premium_selected_familiar", ""));
+    if (text_or(fields, "uuid", "").empty()) fields["uuid"] = new_uuid();
+    // Whoever fell and was not saved in order stands up here.
+    if (int_or(fields, "hp", 1) <= 0) fields["hp"] = 1;
+    fields.erase("party");
+
+    PlayerRecord record(name, std::move(fields));
+    keep_inside_map(record, rules, now);
+    return record;
+}
+
+void tidy_record(PlayerRecord& record, const RecordRules& rules, Moment now) {
+    keep_inside_map(record, rules, now);
+    const json::value* hp = record.find("hp");
+    if (hp && as_int(*hp).value_or(0) <= 0) {
+        log_line("[SAVE][REVIVE] Forcing {} HP to 1 before save.", record.name());
+        record.set("hp", 1);
+    }
+    if (record.whole("mp") < 0) record.set("mp", 0);
+    record.erase("party");
+    for (const auto& [key, value] : defaults()) {
+        if (!record.find(key) && !value.is_null()) record.set(key, value);
+    }
+    record.set("hair_color", to_json(as_rgb(*record.fields().if_contains("hair_color"))));
+    record.set("prof_cooldowns", live_cooldowns(record.find("prof_cooldowns"), now.ms()));
+    const json::object* weaknesses = find_object(record.fields(), "known_enemy_weaknesses");
+    record.set("known_enemy_weaknesses", weaknesses ? tidy_weaknesses(*weaknesses) : json::object());
+    if (!find_object(record.fields(), "monster_kills")) record.set("monster_kills", json::object());
+}
+
+std::int64_t accrue_time_played(PlayerRecord& record, Moment now) {
+    double last = real_or(record.fields(), "_last_seen_ts", 0);
+    if (last <= 0) last = now.seconds();
+    const double gap = std::max(0.0, now.seconds() - last);
+    const double whole = std::floor(gap);
+    const std::int64_t before = std::max<std::int64_t>(0, record.whole("time_played", record.whole("playtime")));
+    record.set("time_played", before + static_cast<std::int64_t>(whole));
+    // The part of a second that was not counted is left for the next time.
+    if (whole > 0) record.set("_last_seen_ts", now.seconds() - (gap - whole));
+    if (!record.find("_last_seen_ts")) record.set("_last_seen_ts", now.seconds());
+    return record.whole("time_played");
+}
+
+} // namespace qm

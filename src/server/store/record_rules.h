@@ -1,0 +1,30 @@
+// What a stored character must look like: every field that others read is there and has its type.
+#pragma once
+
+#include <string>
+
+#include "characters/hair.h"
+#include "server/store/map_grounds.h"
+#include "server/store/player_record.h"
+
+namespace qm {
+
+struct RecordRules {
+    const HairStyles& hair;
+    MapGrounds& maps;
+};
+
+// A character as it comes from its file, or a new one from an empty object. Throws when the position is no number.
+PlayerRecord complete_record(const std::string& name, json::object fields, const RecordRules& rules, Moment now);
+
+// The same for a record in play, which others have written to. The fallen stand up with 1 hit point, and so can walk to
+// an inn.
+void tidy_record(PlayerRecord& record, const RecordRules& rules, Moment now);
+
+// The sheet of his class, unless the player wears one of his own.
+std::string sheet_for_class(std::string_view worn, std::string_view jobclass);
+
+// Adds the time since the last call to the character's play time, and returns that in whole seconds.
+std::int64_t accrue_time_played(PlayerRecord& record, Moment now);
+
+} // namespace qm

@@ -1,0 +1,50 @@
+#pragma once
+
+#include <cstdint>
+#include <functional>
+#include <optional>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "base/files.h"
+#include "server/common/settings.h"
+#include "server/common/workers.h"
+
+namespace qm {
+
+// The numbers in a version text: "1.2.10" gives 1, 2, 10; a text without numbers gives 0.
+std::vector<std::uint64_t> version_parts(std::string_view version);
+bool version_older(std::string_view client, std::string_view required);
+
+// Serves the current client build. Only the configured files are ever sent, whatever a client asks for.
+class Updates {
+public:
+    Updates(const ServerSettings& settings, fs::path program_folder, Workers& workers);
+
+    // The highest version that any of the version files names; "1.0" without one.
+    std::string current_version() const;
+    std::optional<fs::path> patch_file() const;
+
+    // The digest of the patch file, kept until its size or time changes; empty when it cannot be read.
+    void digest(const fs::path& file, std::function<void(std::string)> done);
+
+    const std::string& configured_patch() const { return settings_.patch_exe; }
+    const fs::path& folder() const { return folder_; }
+
+private:
+    struct Digest {
+        fs::path path;
+        std::uintmax_t size = 0;
+        fs::file_time_type changed{};
+        std::string sha256;
+    };
+
+    const ServerSettings& settings_;
+    fs::path folder_;
+    Workers& workers_;
+    Digest kept_;
+    std::vector<std::function<void(std::string)>> asking_; // while one is being computed
+};
+
+} // namespace qm

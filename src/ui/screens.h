@@ -1,0 +1,91 @@
+#pragma once
+
+#include <optional>
+#include <vector>
+
+#include "base/clock.h"
+#include "engine/canvas.h"
+#include "engine/input.h"
+#include "engine/viewport.h"
+#include "ui/key_latch.h"
+#include "ui/mailbox.h"
+
+namespace qm {
+
+// Where the pointer is, and whether it is on something drawn.
+struct Pointer {
+    Point at{-1, -1}; // in window pixels
+    Viewport viewport{{1, 1}, {1, 1}, ScaleMode::stretch};
+
+    bool on(const Rect& logical) const { return viewport.hits(logical, at); }
+};
+
+// Something that fills the screen until it is closed: the town behind the login form, the form itself, a question, the
+// game. The frame loop gives it what the player does and lets it draw; the script that opened it waits for its answer.
+class ModalScreen {
+public:
+    virtual ~ModalScreen() = default;
+
+    virtual void handle(const Event&, const Pointer&) {}
+    virtual void update(Tick, Size) {}
+    virtual void draw(Canvas& canvas, const Pointer& pointer) = 0;
+    // The place of the field that text goes to. On phones the keyboard keeps clear of it.
+    virtual std::optional<Rect> text_field() const { return std::nullopt; }
+    // Another screen has opened above, which hears of the keys from now on.
+    virtual void covered() {}
+};
+
+// A screen that is there to be answered.
+template <class Answer>
+class Asking : public ModalScreen {
+public:
+    explicit Asking(asio::io_context& io) : answers_(io) {}
+    asio::awaitable<Answer> answer() { return answers_.take(); }
+
+protected:
+    void give(Answer answer) { answers_.put(std::move(answer)); }
+    bool answered() const { return answers_.full(); }
+
+private:
+    Mailbox<Answer> answers_;
+};
+
+// The open screens, one above the other. The lowest one is the picture behind all others; of those only the topmost is
+// seen, and it alone hears what the player does.
+class Screens {
+public:
+    // Closes the screen at the end of its block.
+    class [[nodiscard]] Opened {
+    public:
+        Opened(Screens& screens, ModalScreen& screen) : screens_(screens), screen_(screen) {}
+        ~Opened() { screens_.close(screen_); }
+        Opened(const Opened&) = delete;
+        Opened& operator=(const Opened&) = delete;
+
+    private:
+        Screens& screens_;
+        ModalScreen& screen_;
+    };
+    Opened open(ModalScreen& screen);
+
+    // Opens the screen, and closes it when it was answered.
+    template <class Answer>
+    asio::awaitable<Answer> ask(Asking<Answer>& screen) {
+        const Opened opened = open(screen);
+        co_return co_await screen.answer();
+    }
+
+    void handle(const Event& event, const Viewport& viewport);
+    void update(Tick now, Size size);
+    void draw(Canvas& canvas, const Viewport& viewport);
+    std::optional<Rect> text_field() const;
+
+private:
+    void close(ModalScreen& screen);
+
+    std::vector<ModalScreen*> open_;
+    KeyLatch keys_;
+    Point pointer_{-1, -1};
+};
+
+} // namespace qm

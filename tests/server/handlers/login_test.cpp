@@ -1,0 +1,259 @@
+// Registration, login, and what people hear of each other when they come and go.
+#include "base/digest.h"
+#include "base/text.h"
+#include "server/store/updates.h"
+#include "server/table.h"
+
+namespace qm {
+namespace {
+
+TEST(Registration, RefusesWithAReason) {
+    Table table;
+    table.join("Alice").leaves();
+    write_atomically(table.folder / "players/LEFTOVER.json", "{}");
+    table.start();
+    const std::string password = "secret";
+    struct Case {
+        json::object fields;
+        std::string_view reason;
+    };
+    for (const Case& c : {
+             Case{{{"username", "Bob"}}, "Username and password are required."},
+             Case{{{"username", "Bo"}, {"password", password}}, "Username must be 3-20 chars [A-Z a-z 0-9 _]."},
+             Case{{{"username", "../users"}, {"password", password}}, "Username must be 3-20 chars [A-Z a-z 0-9 _]."},
+             Case{{{"username", "Bob"}, {"password", " abc "}}, "Password must be at least 4 characters."},
+             Case{{{"username", "Bob"}, {"password", password}, {"jobclass", "lancer"}}, "Invalid class selection."},
+             Case{{{"username", "Bob"}, {"password", password}, {"hair_style", "bald"}},
+                  "Invalid hairstyle selection."},
+             Case{{{"username", "Bob"}, {"password", password}, {"hair_color", {1, 2}}},
+                  "Invalid hair color selection."},
+             Case{{{"username", "aLICE"}, {"password", password}}, "Username already exists"},
+             Case{{{"username", "leftover"}, {"password", password}}, "Username already exists"},
+             Case{{{"username", "Server"}, {"password", password}}, "Username already exists"},
+         }) {
+        Seat& seat = table.connect();
+        json::object packet = c.fields;
+        packet["type"] = "register";
+        seat.says(packet);
+        const json::object result = seat.last("register_result");
+        EXPECT_EQ(result.at("success"), false) << c.reason;
+        EXPECT_EQ(text_or(result.at("data").as_object(), "reason", ""), c.reason);
+    }
+}
+
+TEST(Registration, MakesTheCharacterThatWasChosen) {
+    Table table;
+    Seat& seat = table.connect();
+    seat.says({{"type", "register"},
+               {"username", "Bob_2"},
+               {"password", "secret"},
+               {"jobclass", "beastmaster"},
+               {"hair_style", "male_hair_01"},
+               {"hair_color", {300, -5, 40.9}}});
+    const json::object result = seat.last("register_result");
+    ASSERT_EQ(result.at("success"), true);
+    const json::object& player = result.at("data").at("player").as_object();
+    EXPECT_EQ(player.at("jobclass"), "Beast Master");
+    EXPECT_EQ(player.at("hair_style"), "1_buzz_cut_hair");
+    EXPECT_EQ(write_json(player.at("hair_color")), "[255,0,40]");
+    EXPECT_EQ(player.at("vanity_body").at("name"), "Grey Shirt");
+    EXPECT_EQ(player.at("gold"), 500);
+    // It was on the disk before the answer.
+    EXPECT_EQ(parse_json(read_file(table.folder / "players/Bob_2.json").value()), json::value(player));
+}
+
+TEST(Registration, GivesANameToOneOfTwo) {
+    Table table;
+    Seat &first = table.connect(), &second = table.connect();
+    const auto ask = [&](Seat& seat, const char* name) {
+        const json::object packet{{"type", "register"}, {"username", name}, {"password", "secret"}};
+        table.reception->received(seat.id, write_json(json::value(packet)), table.now);
+    };
+    ask(first, "Twin");
+    ask(second, "tWIN");
+    table.settle();
+    EXPECT_EQ(first.last("register_result").at("success"), true);
+    EXPECT_EQ(second.last("register_result").at("success"), false);
+}
+
+TEST(Login, RefusesWithAReason) {
+    Table table;
+    table.server.reset();
+    write_atomically(table.folder / "users.json",
+                     R"({"Alice": "secret", "Bob": "secret", "bob": "secret", "../users": "secret"})");
+    write_atomically(table.folder / "version.txt", "1.10\n");
+    table.start();
+    table.server->accounts.remove("nobody");
+    struct Case {
+        const char *name, *password, *version, *reason;
+    };
+    for (const Case& c :
+         {Case{"", "x", "2", "Username and password are required."}, Case{"Eve", "x", "2", "User not registered"},
+          Case{"BOB", "secret", "2", "Username case conflict. Use exact casing."},
+          Case{"Alice", "wrong", "2", "Invalid username/password"},
+          Case{"Alice", "secret", "1.2", "Client out of date. Click Repatch and patch to version 1.10."},
+          Case{"Alice", "secret", "", "Client out of date. Click Repatch and patch to version 1.10."}}) {
+        Seat& seat = table.connect();
+        seat.says({{"type", "login"}, {"username", c.name}, {"password", c.password}, {"version", c.version}});
+        const json::object result = seat.last("login_result");
+        EXPECT_EQ(result.at("success"), false) << c.reason;
+        EXPECT_EQ(text_or(result.at("data").as_object(), "reason", ""), c.reason);
+        EXPECT_FALSE(seat.closed());
+    }
+    EXPECT_EQ(table.server->players.all().size(), 0U);
+}
+
+TEST(Login, OneAddressCannotTakeAllPlaces) {
+    Table table;
+    for (int i = 0; i < 100; ++i) EXPECT_TRUE(table.connect("10.0.0.1").id);
+    EXPECT_FALSE(table.connect("10.0.0.1").id);
+    EXPECT_TRUE(table.connect("10.0.0.2").id);
+}
+
+TEST(Login, LetsAnAccountInOnce) {
+    Table table;
+    Seat& ann = table.join("Ann");
+    const json::object login{{"type", "login"}, {"username", "ANN"}, {"password", "secret"}, {"version", "1.0"}};
+    Seat& other = table.connect();
+    other.says(login);
+    EXPECT_EQ(other.last("login_result").at("data").at("reason"),
+              "This account is already logged in from another client.");
+    table.join("Ben").leaves();
+    ann.says({{"type", "login"}, {"username", "Ben"}, {"password", "secret"}, {"version", "1.0"}});
+    EXPECT_EQ(ann.last("login_result").at("success"), false);
+    EXPECT_EQ(table.server->sessions.logged_in(), 1U);
+
+    // His line is being closed, and the clean-up has not come yet: what he did last must not be lost.
+    ann.record().set("gold", 9);
+    table.reception->refuse(ann.id, "test");
+    other.says(login);
+    EXPECT_EQ(other.last("login_result").at("success"), true);
+    EXPECT_EQ(table.server->players.find("Ann")->whole("gold"), 9);
+    ann.leaves();
+    EXPECT_EQ(table.server->sessions.logged_in(), 1U);
+    EXPECT_NE(table.server->players.find("Ann"), nullptr);
+}
+
+TEST(Login, IntroducesEverybodyToEverybody) {
+    ServerSettings settings;
+    settings.gm_ids = " Ann ,x";
+    Table table(settings);
+    Seat& ann = table.join("Ann");
+    Seat& ben = table.connect();
+    ben.name = "Ben";
+    ben.says({{"type", "register"}, {"username", "Ben"}, {"password", "secret"}});
+    ben.says({{"type", "login"}, {"username", "Ben"}, {"password", "secret"}, {"version", "1.0"}});
+
+    EXPECT_EQ(ben.last("login_result").at("data").at("player").at("uuid"), ben.record().fields().at("uuid"));
+    const json::object seen_by_ben = ben.last("player_joined");
+    EXPECT_EQ(seen_by_ben.at("player_id"), "Ann");
+    EXPECT_EQ(seen_by_ben.at("data").at("title"), "Game Master");
+    EXPECT_EQ(seen_by_ben.at("data").at("x"), 12);
+    EXPECT_EQ(ann.last("player_joined").at("player_id"), "Ben");
+    EXPECT_EQ(ann.last("player_joined").at("data").at("is_gm"), false);
+    // The code that links an account is its owner's alone.
+    EXPECT_FALSE(contains(*ann.bytes, "uuid"));
+    EXPECT_FALSE(seen_by_ben.at("data").as_object().contains("uuid"));
+
+    ben.leaves();
+    EXPECT_EQ(ann.last("player_left").at("player_id"), "Ben");
+}
+
+TEST(Login, TellsOfManyOthersWhileTheLineDrains) {
+    Table table;
+    for (int i = 0; i < 60; ++i)
+        table.join("Player_" + std::to_string(i)).record().set("note", json::value(std::string(5'000, 'x')));
+    Seat& late = table.connect();
+    late.says({{"type", "register"}, {"username", "Late"}, {"password", "secret"}});
+    late.clear();
+    late.hangs();
+    late.says({{"type", "login"}, {"username", "Late"}, {"password", "secret"}, {"version", "1.0"}});
+    EXPECT_LT(table.server->sessions.find(late.id)->out.size(), 100'000U);
+
+    table.reception->disconnected(table.server->players.find("Player_59")->session, table.now);
+    table.server->players.find("Player_58")->stand_at(3, 4);
+    late.reads();
+    const auto joined = late.heard("player_joined");
+    ASSERT_EQ(joined.size(), 59U);
+    EXPECT_EQ(joined.back().at("player_id"), "Player_58");
+    EXPECT_EQ(joined.back().at("data").at("x"), 3);
+}
+
+TEST(PlayerList, ShowsWhereEverybodyStandsNowWithoutTheirBelongings) {
+    Table table;
+    Seat& ann = table.join("Ann");
+    Seat& viewer = table.connect();
+    viewer.says({{"type", "request_player_list"}});
+    ann.record().stand_at(5, 6);
+    ann.record().face(2);
+    viewer.says({{"type", "request_player_list"}});
+    const json::value entry = viewer.last("player_list").at("players").at(0);
+    EXPECT_EQ(entry.at("player_id"), "Ann");
+    EXPECT_EQ(entry.at("data").at("x"), 5);
+    EXPECT_EQ(entry.at("data").at("direction"), 2);
+    EXPECT_FALSE(entry.at("data").as_object().contains("inventory"));
+    EXPECT_FALSE(entry.at("data").as_object().contains("uuid"));
+
+    ann.record().set("gold", 1);
+    viewer.says({{"type", "request_player_list"}});
+    EXPECT_EQ(viewer.last("player_list").at("players").at(0).at("data").at("gold"), 1);
+    ann.says({{"type", "request_player_list"}});
+    EXPECT_EQ(ann.last("player_list").at("players").as_array().size(), 0U);
+}
+
+TEST(PlayTime, LosesNoPartOfASecond) {
+    Table table;
+    PlayerRecord& ann = table.join("Ann").record();
+    for (const int milliseconds : {10'700, 500, 500, 300}) {
+        table.now = table.now + std::chrono::milliseconds(milliseconds);
+        accrue_time_played(ann, table.now);
+    }
+    EXPECT_EQ(ann.whole("time_played"), 12);
+}
+
+TEST(Versions, AreComparedByTheirNumbers) {
+    struct Case {
+        const char *client, *required;
+        bool older;
+    };
+    for (const Case& c : {Case{"1.2", "1.2.0", false}, Case{"1.2", "1.10", true}, Case{"", "0.1", true},
+                          Case{"build 0.9b", "0.9", false}, Case{"99999999999999999999999", "1", false}}) {
+        EXPECT_EQ(version_older(c.client, c.required), c.older) << c.client << " and " << c.required;
+    }
+}
+
+TEST(Updates, ServeTheConfiguredBuildWhateverIsAskedFor) {
+    ServerSettings settings;
+    settings.patch_exe = "dist/build.bin";
+    Table table(settings);
+    Seat& client = table.connect();
+    client.says({{"type", "version_request"}});
+    EXPECT_EQ(client.last("version_info").at("size"), 0);
+    client.says({{"type", "download_request"}, {"file", "x"}});
+    EXPECT_EQ(client.last("error").at("message"), "File not found: dist/build.bin");
+
+    const std::string build(65'537, 'b');
+    fs::create_directories(table.folder / "dist");
+    write_atomically(table.folder / "dist/build.bin", build);
+    write_atomically(table.folder / "version.txt", "1.5b");
+    fs::create_directories(table.folder / "data");
+    write_atomically(table.folder / "data/version.txt", "1.5");
+    client.says({{"type", "version_request"}});
+    const json::object info = client.last("version_info");
+    EXPECT_EQ(info.at("version"), "1.5b");
+    EXPECT_EQ(info.at("file"), "dist/build.bin");
+    EXPECT_EQ(info.at("size"), 65'537);
+
+    client.says({{"type", "download_request"}, {"file", "../users.json"}});
+    std::string received;
+    for (const json::object& chunk : client.heard("download_chunk")) {
+        received += from_base64(text_or(chunk, "data", "")).value();
+    }
+    EXPECT_EQ(received, build);
+    EXPECT_EQ(client.heard("download_chunk").size(), 2U);
+    EXPECT_EQ(client.last("download_complete").at("sha256"), info.at("sha256"));
+    EXPECT_EQ(text_or(info, "sha256", ""), to_hex(sha256(build)));
+}
+
+} // namespace
+} // namespace qm

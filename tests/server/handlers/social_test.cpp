@@ -1,0 +1,125 @@
+// Chat, whispers, emotes and friends.
+#include "server/handlers/chat.h"
+#include "server/table.h"
+
+namespace qm {
+namespace {
+
+struct Social : testing::Test {
+    static ServerSettings settings() {
+        ServerSettings settings;
+        settings.gm_ids = "Ann, Dan";
+        settings.mod_ids = "Dan";
+        return settings;
+    }
+    std::string newest_line(Seat& seat) {
+        const auto lines = seat.heard("chat");
+        return lines.empty() ? "" : text_or(lines.back(), "message", "");
+    }
+    void make_friends(Seat& a, Seat& b) {
+        a.says({{"type", "friend_request"}, {"target", b.name}});
+        b.says({{"type", "friend_accept"}, {"from", a.name}});
+    }
+    Table table{settings()};
+    Seat &ann = table.join("Ann"), &annabel = table.join("Annabel"), &bob = table.join("Bob");
+};
+
+TEST_F(Social, AChannelReachesWhomItIsFor) {
+    make_friends(ann, bob);
+    table.server->players.go_to_map(bob.record(), "data/maps/cave.json", 1, 1);
+    struct Case {
+        json::object packet;
+        const char *ann, *annabel, *bob;
+    };
+    for (const Case& c : {
+             Case{{{"type", "chat"}, {"message", "hi"}}, "hi", "hi", "hi"},
+             Case{{{"type", "chat"}, {"message", "hi"}, {"channel", "map"}}, "hi", "hi", "hi"},
+             Case{{{"type", "chat"}, {"message", "hi"}, {"channel", "FRIENDS"}}, "hi", "", "hi"},
+             Case{{{"type", "emote"}, {"message", " waves "}}, "-waves-", "-waves-", ""},
+             Case{{{"type", "emote"}, {"message", " "}}, "Usage: /emote <message>", "", ""},
+             Case{{{"type", "whisper"}, {"target", "bob"}, {"message", "psst"}},
+                  "[Whisper to Bob] psst",
+                  "",
+                  "[Whisper] psst"},
+             Case{{{"type", "whisper"}, {"target", "nab"}, {"message", "psst"}},
+                  "Whisper failed: player is not on your friends list.",
+                  "",
+                  ""},
+             Case{{{"type", "whisper"}, {"target", "Zoe"}, {"message", "psst"}},
+                  "Whisper failed: unknown player 'Zoe'.",
+                  "",
+                  ""},
+             Case{{{"type", "whisper"}, {"target", "Bob"}}, "Usage: /whisper <player> <message>", "", ""},
+         }) {
+        for (Seat* seat : {&ann, &annabel, &bob}) seat->clear();
+        ann.says(c.packet);
+        EXPECT_EQ(newest_line(ann), c.ann) << write_json(c.packet);
+        EXPECT_EQ(newest_line(annabel), c.annabel) << write_json(c.packet);
+        EXPECT_EQ(newest_line(bob), c.bob) << write_json(c.packet);
+    }
+    ann.says({{"type", "chat"}, {"player_id", "Bob"}, {"message", "I am Bob"}});
+    EXPECT_EQ(bob.last("chat").at("player_id"), "Ann");
+    EXPECT_EQ(bob.last("chat").at("username"), "[GM] Ann");
+}
+
+TEST_F(Social, TheMutedAreToldSo) {
+    make_friends(ann, bob);
+    ann.record().set("muted", true);
+    for (const char* type : {"chat", "whisper", "emote"}) {
+        for (Seat* seat : {&ann, &bob}) seat->clear();
+        ann.says({{"type", type}, {"target", "Bob"}, {"message", "hi"}});
+        EXPECT_EQ(newest_line(ann), "You are muted.") << type;
+        EXPECT_TRUE(bob.heard("chat").empty()) << type;
+    }
+}
+
+TEST_F(Social, AnEndlessLineIsCut) {
+    std::string message;
+    for (int i = 0; i < 300'000; ++i) message += "ä";
+    ann.says({{"type", "chat"}, {"message", message}});
+    EXPECT_EQ(newest_line(bob), message.substr(0, 4000));
+}
+
+TEST_F(Social, FindsThePlayerWhoIsMeant) {
+    for (const auto& [typed, name] : {std::pair{"ann", "Ann"}, {" an ", "Ann"}, {"nab", "Annabel"}, {"BOB", "Bob"}}) {
+        const PlayerRecord* player = meant_player(*table.server, typed);
+        ASSERT_NE(player, nullptr) << typed;
+        EXPECT_EQ(player->name(), name) << typed;
+    }
+    EXPECT_EQ(meant_player(*table.server, " "), nullptr);
+    EXPECT_EQ(display_name(*table.server, table.join("Dan").record()), "[MOD] Dan");
+}
+
+TEST_F(Social, FriendsAreMutualAndKept) {
+    bob.says({{"type", "friend_accept"}, {"from", "Ann"}});
+    EXPECT_TRUE(bob.heard("friend_list").empty()) << "befriended without a request";
+
+    ann.says({{"type", "friend_request"}, {"target", "bob"}});
+    EXPECT_EQ(bob.last("friend_request").at("from"), "Ann");
+    table.pass(10'500ms);
+    ann.says({{"type", "friend_request"}, {"target", "bob"}});
+    EXPECT_EQ(newest_line(ann), "Friend request already sent. Try again in 19s.");
+    table.pass(60s); // the request itself has no end
+    bob.says({{"type", "friend_accept"}, {"from", "Ann"}});
+    EXPECT_EQ(write_json(bob.last("friend_list").at("friends")), R"(["Ann"])");
+    EXPECT_EQ(write_json(ann.last("friend_list").at("friends")), R"(["Bob"])");
+    ann.says({{"type", "friend_request"}, {"target", "Bob"}});
+    EXPECT_EQ(newest_line(ann), "Bob is already in your friends list.");
+
+    for (Seat* seat : {&ann, &bob}) seat->leaves();
+    table.start();
+    table.join("Ann");
+    EXPECT_EQ(write_json(*table.server->players.find("Ann")->find("friends")), R"(["Bob"])");
+}
+
+TEST_F(Social, ADeclinedRequestIsOver) {
+    ann.says({{"type", "friend_request"}, {"target", "Bob"}});
+    bob.says({{"type", "friend_decline"}, {"from", "Ann"}});
+    EXPECT_EQ(newest_line(ann), "Bob declined your friend request.");
+    bob.clear();
+    bob.says({{"type", "friend_accept"}, {"from", "Ann"}});
+    EXPECT_TRUE(bob.heard("friend_list").empty());
+}
+
+} // namespace
+} // namespace qm

@@ -1,0 +1,218 @@
+// What stands on the disk: accounts, characters and bans, and what becomes of them when something goes wrong.
+#include <fstream>
+
+#include "base/text.h"
+#include "server/store/accounts.h"
+#include "server/table.h"
+
+namespace qm {
+namespace {
+
+void damage(const fs::path& file) {
+    const std::string whole = read_file(file).value();
+    std::ofstream(file, std::ios::trunc) << whole.substr(0, whole.size() / 2);
+}
+
+TEST(JsonFiles, AreIndentedForPeople) {
+    EXPECT_EQ(indent_json(R"({"a":[1,"x,{\"y"],"b":{},"c":[]})"),
+              "{\n    \"a\": [\n        1,\n        \"x,{\\\"y\"\n    ],\n    \"b\": {},\n    \"c\": []\n}");
+}
+
+TEST(JsonFiles, EndWithTheNewestStateAndShowItAtOnce) {
+    Table table;
+    JsonFiles& files = table.server->files;
+    const fs::path path = table.folder / "counter.json";
+    int told = 0;
+    for (int i = 0; i <= 200; ++i) {
+        files.write(path, std::to_string(i), fs::perms::owner_all, [&told](bool on_disk) { told += on_disk; });
+        ASSERT_EQ(*files.waiting(path), std::to_string(i));
+    }
+    table.settle();
+    EXPECT_EQ(read_file(path), "200");
+    EXPECT_EQ(told, 201);
+    EXPECT_EQ(files.waiting(path), nullptr);
+}
+
+TEST(JsonFiles, KeepWhatCannotBeWrittenUntilItCan) {
+    Table table;
+    JsonFiles& files = table.server->files;
+    const fs::path path = table.folder / "later" / "file.json";
+    std::optional<bool> told;
+    files.write(path, "1", fs::perms::owner_all, [&told](bool on_disk) { told = on_disk; });
+    table.settle();
+    EXPECT_EQ(told, false);
+    EXPECT_EQ(*files.waiting(path), "1");
+
+    fs::create_directories(path.parent_path());
+    table.pass(6s);
+    EXPECT_EQ(read_file(path), "1");
+    EXPECT_EQ(files.waiting(path), nullptr);
+}
+
+TEST(Accounts, AreKeptWithoutTheirPasswords) {
+    Table table;
+    table.join("Alice", "open sesame");
+    const std::string file = read_file(table.folder / "users.json").value();
+    const json::value accounts = parse_json(file);
+    EXPECT_EQ(accounts.at("Alice").at("kdf"), "pbkdf2-sha256");
+    EXPECT_EQ(accounts.at("Alice").at("rounds"), 1'000);
+    EXPECT_FALSE(contains(file, "sesame"));
+    EXPECT_EQ(fs::status(table.folder / "users.json").permissions(), fs::perms::owner_read | fs::perms::owner_write);
+}
+
+TEST(Accounts, ReplaceAPasswordInClearAtItsLogin) {
+    Table table;
+    table.server.reset();
+    write_atomically(table.folder / "users.json", R"({"Old_1": "in clear", "odd": {"kdf": "another"}})");
+    table.start();
+    table.join("old_1", "in clear").leaves();
+
+    const json::value accounts = parse_json(read_file(table.folder / "users.json").value());
+    EXPECT_TRUE(accounts.at("Old_1").is_object());
+    EXPECT_EQ(accounts.at("odd").at("kdf"), "another");
+    table.start();
+    table.join("Old_1", "in clear");
+}
+
+TEST(Accounts, CanBeMadeAgainWhenTheDiskWasFull) {
+    Table table;
+    const fs::path in_the_way = table.folder / "users.json" / "something";
+    fs::create_directories(in_the_way);
+    Seat& seat = table.connect();
+    const json::object wish{{"type", "register"}, {"username", "Ann"}, {"password", "secret"}};
+    seat.says(wish);
+    EXPECT_EQ(seat.last("register_result").at("success"), false);
+    fs::remove_all(in_the_way.parent_path());
+    seat.says(wish);
+    EXPECT_EQ(seat.last("register_result").at("success"), true);
+}
+
+TEST(Accounts, StopAStartThatWouldLoseThem) {
+    Table table;
+    table.join("Alice");
+    damage(table.folder / "users.json");
+    try {
+        table.start();
+        ADD_FAILURE() << "it starts without the accounts";
+    } catch (const std::exception& error) {
+        EXPECT_TRUE(contains(error.what(), "users.json")) << error.what();
+    }
+}
+
+TEST(Accounts, BelongToOneServerAtATime) {
+    Table table;
+    const Loop loop{[](const std::function<void()>&) {}, [](Tick) {}};
+    EXPECT_THROW(GameServer({}, table.server->folders, loop, table.now), std::exception);
+}
+
+TEST(Characters, AreAsTheyWereAfterARestart) {
+    Table table;
+    Seat& ann = table.join("Ann");
+    ann.record().set("gold", 777);
+    ann.record().set("from the future", json::array{1, json::object{{"deep", nullptr}}});
+    table.server->players.go_to_map(ann.record(), "Maps\\Cont1.JSON", 30, 4);
+    table.pass(700ms); // no logout: the program is killed
+
+    table.start();
+    const PlayerRecord& again = table.join("Ann").record();
+    EXPECT_EQ(again.whole("gold"), 777);
+    EXPECT_EQ(again.fields().at("from the future"), (json::value{1, json::object{{"deep", nullptr}}}));
+    EXPECT_EQ(again.map(), "data/maps/Cont1.json");
+    EXPECT_EQ(again.map_key(), "cont1");
+    EXPECT_EQ(again.x(), 30);
+}
+
+TEST(Characters, AreLeftAloneWhenTheyCannotBeRead) {
+    Table table;
+    table.join("Ann").leaves();
+    const fs::path file = table.folder / "players" / "Ann.json";
+    damage(file);
+    const auto damaged = read_file(file);
+
+    Seat& ann = table.connect();
+    ann.says({{"type", "login"}, {"username", "Ann"}, {"password", "secret"}, {"version", "1"}});
+    EXPECT_EQ(ann.last("login_result").at("data").at("reason"), "Server error loading profile");
+    ann.leaves();
+    table.pass(2s);
+    EXPECT_EQ(read_file(file), damaged);
+}
+
+TEST(Characters, AreBroughtIntoOrder) {
+    Table table;
+    fs::create_directories(table.folder / "data/maps");
+    write_atomically(table.folder / "data/maps/Small.json", R"({"width": 40, "height": 30})");
+    table.server.reset();
+    write_atomically(table.folder / "users.json", R"({"Ann": "secret"})");
+    write_atomically(table.folder / "players/Ann.json", R"({
+        "gold": null, "level": 3, "exp": 10, "hp": -3, "hair_color": "red", "x": "99", "y": -5,
+        "map": "small", "quests": 7, "party": ["x"],
+        "known_enemy_weaknesses": {" Slime ": ["Fire", "fire", ""], "bat": "Wind"},
+        "prof_cooldowns": {"Maps/Cont1.json": {"old": 1, "new": 99999999999999}, "gone": {"old": 1}}})");
+    table.start();
+    Seat& ann = table.join("Ann");
+    PlayerRecord& record = ann.record();
+    EXPECT_EQ(record.whole("gold"), 500);
+    EXPECT_EQ(record.whole("total_exp"), 330);
+    EXPECT_EQ(record.hp(), 1);
+    EXPECT_EQ(record.find("hair_color"), nullptr);
+    EXPECT_EQ(record.x(), 39);
+    EXPECT_EQ(record.y(), 0);
+    EXPECT_EQ(record.text("uuid").size(), 32U);
+    EXPECT_EQ(write_json(record.fields().at("prof_cooldowns")), R"({"cont1":{"new":99999999999999}})");
+    EXPECT_EQ(write_json(record.fields().at("quests")), R"({"active":{},"completed":{}})");
+
+    table.server->save(record, table.now);
+    EXPECT_EQ(write_json(record.fields().at("known_enemy_weaknesses")), R"({"slime":["fire"],"bat":["wind"]})");
+    EXPECT_EQ(record.find("party"), nullptr);
+}
+
+TEST(Characters, OfPeopleWhoAreOfflineChangeInOneStep) {
+    Table table;
+    table.join("Ann").leaves();
+    const auto give = [&](const std::string& name) {
+        table.server->change_player(name, table.now, [](PlayerRecord* player) {
+            if (player) player->set("gold", player->whole("gold") + 10);
+        });
+    };
+    // Both read the file before either has written it.
+    give("Ann");
+    give("Ann");
+    table.settle();
+    EXPECT_EQ(table.join("Ann").record().whole("gold"), 520);
+
+    give("nobody");
+    give("../users");
+    table.settle();
+    EXPECT_FALSE(fs::exists(table.folder / "players/nobody.json"));
+}
+
+TEST(BanList, BansAnAddressAtItsThirdMalformedLineAndNeverThisMachine) {
+    Table table;
+    table.connect("127.0.0.2").writes("{oops");
+    Seat& second = table.connect("127.0.0.2");
+    second.writes("  ");
+    second.writes("{oops");
+    EXPECT_FALSE(second.closed());
+    second.writes("{oops");
+    EXPECT_TRUE(second.closed());
+    EXPECT_FALSE(table.connect("127.0.0.2").id);
+    table.start();
+    EXPECT_FALSE(table.connect("127.0.0.2").id);
+
+    Seat& here = table.connect("127.0.0.1");
+    for (int i = 0; i < 3; ++i) here.writes("{oops");
+    EXPECT_TRUE(here.closed());
+    EXPECT_TRUE(table.connect("127.0.0.1").id);
+}
+
+TEST(BanList, DescribesALineWithoutItsPassword) {
+    const std::string line = R"({"type":"login","username":"ann","password":"hunt)";
+    const std::string description = describe_malformed(line);
+    EXPECT_TRUE(contains(description, "ann")) << description;
+    EXPECT_FALSE(contains(description, "hunt")) << description;
+    EXPECT_LT(describe_malformed(std::string(3'000'000, 'x')).size(), 300U);
+    EXPECT_FALSE(contains(describe_malformed("a\n[STOP] forged"), "\n"));
+}
+
+} // namespace
+} // namespace qm

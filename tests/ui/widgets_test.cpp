@@ -1,0 +1,48 @@
+#include "ui/widgets.h"
+
+#include <gmock/gmock.h>
+
+namespace qm {
+namespace {
+
+Event key(Key key) {
+    Event event;
+    event.kind = Event::Kind::key_down;
+    event.key = key;
+    return event;
+}
+
+Event text(std::string text) {
+    Event event;
+    event.kind = Event::Kind::text;
+    event.text = std::move(text);
+    return event;
+}
+
+TEST(TextField, WritesWhereTheCaretIs) {
+    TextField field(TextField::Kind::plain, "Zoë");
+    const std::vector<std::pair<Event, const char*>> steps{
+        {text("!"), "Zoë!"},
+        {key(Key::left), "Zoë!"},
+        {key(Key::backspace), "Zo!"},
+        {text("r\r\n\ta\0"), "Zora!"},
+        {text("\xE2\x80\x8B\xFF"), "Zora!"},
+        {key(Key::home), "Zora!"},
+        {key(Key::backspace), "Zora!"},
+        {key(Key::del), "ora!"},
+        {key(Key::end), "ora!"},
+        {key(Key::del), "ora!"},
+        {text("日本"), "ora!日本"},
+        {key(Key::backspace), "ora!日"},
+    };
+    for (const auto& [event, expected] : steps) {
+        EXPECT_TRUE(field.handle(event));
+        EXPECT_EQ(field.text(), expected);
+    }
+    field.handle(text(std::string(100'000, 'x')));
+    EXPECT_LE(field.text().size(), 200u);
+    EXPECT_FALSE(field.handle(key(Key::tab)));
+}
+
+} // namespace
+} // namespace qm
