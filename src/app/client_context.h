@@ -43,7 +43,7 @@ struct ClientContext {
     Wardrobe wardrobe;
     MapShelf maps;
     WorldFrame world_frame;
-    const WorldParts world{assets, maps, sheets, wardrobe, world_frame, net};
+    const WorldParts world{assets, maps, sheets, wardrobe, world_frame, net, &audio};
 
     Screens screens;
 };

@@ -11,25 +11,14 @@ constexpr int WIDTH = 400, MARGIN = 10;
 
 } // namespace
 
-ChatLines::ChatLines(ClientContext& context) : context_(context) {
-    context_.net.on("chat", [this](const json::object& packet) { hear(packet); });
-}
-
-ChatLines::~ChatLines() { context_.net.on("chat", {}); }
-
-void ChatLines::hear(const json::object& packet) {
-    std::string who;
-    for (const char* key : {"username", "sender", "player_id"}) {
-        if (who.empty()) who = text_or(packet, key, "");
-    }
-    const std::string text = escape_control(who + ": " + text_or(packet, "message", ""));
-    for (std::string& line : wrap_words(context_.type.chat, text, WIDTH)) {
-        lines_.push_back({std::move(line), context_.clock.tick()});
-        if (lines_.size() > MOST_LINES) lines_.pop_front();
-    }
-}
-
 void ChatLines::update(Tick now) {
+    for (const ChatLine& said : context_.net.panels().chat.take()) {
+        for (std::string& line :
+             wrap_words(context_.type.chat, escape_control(said.sender + ": " + said.text), WIDTH)) {
+            lines_.push_back({std::move(line), now});
+            if (lines_.size() > MOST_LINES) lines_.pop_front();
+        }
+    }
     while (!lines_.empty() && now - lines_.front().heard > SHOWN) lines_.pop_front();
 }
 

@@ -10,10 +10,7 @@ namespace qm {
 // What people and the server said last, at the lower left. A line is gone after a while.
 class ChatLines {
 public:
-    explicit ChatLines(ClientContext& context);
-    ~ChatLines();
-    ChatLines(const ChatLines&) = delete;
-    ChatLines& operator=(const ChatLines&) = delete;
+    explicit ChatLines(ClientContext& context) : context_(context) {}
 
     void update(Tick now);
     void draw(Canvas& canvas) const;
@@ -23,7 +20,6 @@ private:
         std::string text;
         Tick heard;
     };
-    void hear(const json::object& packet);
 
     ClientContext& context_;
     std::deque<Line> lines_;

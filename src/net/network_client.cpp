@@ -69,6 +69,7 @@ struct NetworkClient::Waiting {
         : answer_type(std::move(type)), alarm(io, patience) {}
 
     std::string answer_type;
+    std::function<void(const json::object&)> at_once;
     std::optional<json::object> answer;
     asio::steady_timer alarm; // cancelled when the waiting is over
 };
@@ -177,9 +178,11 @@ bool NetworkClient::is_repeated(const json::object& packet) {
 }
 
 asio::awaitable<std::optional<json::object>> NetworkClient::ask(json::object packet, std::string answer_type,
-                                                                std::chrono::milliseconds patience) {
+                                                                std::chrono::milliseconds patience,
+                                                                std::function<void(const json::object&)> at_once) {
     if (!connected()) co_return std::nullopt;
     const auto request = std::make_shared<Waiting>(io_, answer_type, patience);
+    request->at_once = std::move(at_once);
     waiting_.push_back(request);
     send(std::move(packet));
     co_await request->alarm.async_wait(asio::as_tuple(asio::use_awaitable));
@@ -274,12 +277,14 @@ asio::awaitable<RequestResult> NetworkClient::login(std::string username, std::s
 
     json::object packet{
         {"type", "login"}, {"username", username}, {"password", std::move(password)}, {"version", settings_.version}};
-    const auto answer = co_await ask(std::move(packet), "login_result", PATIENCE_AT_THE_FORM);
+    // What comes right behind the answer is about the character, so he must be there by then.
+    std::function<void(const json::object&)> take_in = [this, username](const json::object& result) {
+        enter(result, username);
+    };
+    const auto answer = co_await ask(std::move(packet), "login_result", PATIENCE_AT_THE_FORM, std::move(take_in));
     if (!answer) co_return give_up();
-    const json::object* data = find_object(*answer, "data");
     if (!bool_or(*answer, "success", false)) co_return failed(Kind::refused, reason_in(*answer, "Login failed"));
-    if (!data || !find_object(*data, "player")) co_return failed(Kind::refused, "The server sent no character.");
-    enter(*data, username);
+    if (!logged_in()) co_return connected() ? failed(Kind::refused, "The server sent no character.") : lost();
     log_line("[AUTH][CLIENT][LOGIN][OK] user='{}'", username);
     co_return RequestResult();
 }
@@ -291,7 +296,10 @@ RequestResult NetworkClient::give_up() {
     return unanswered();
 }
 
-void NetworkClient::enter(const json::object& data, const std::string& typed_name) {
+void NetworkClient::enter(const json::object& answer, const std::string& typed_name) {
+    const json::object* told = find_object(answer, "data");
+    if (!bool_or(answer, "success", false) || !told || !find_object(*told, "player")) return;
+    const json::object& data = *told;
     json::object record = *find_object(data, "player");
     const std::string named = text_or(data, "player_id", "");
     const std::string id = named.empty() ? typed_name : named;
@@ -322,6 +330,7 @@ void NetworkClient::receive(const json::object& packet) {
     if (request != waiting_.end()) {
         (*request)->answer = packet;
         (*request)->alarm.cancel();
+        if (const auto& at_once = (*request)->at_once) guarded("[NET][ERR] " + type + ":", [&] { at_once(packet); });
         return;
     }
 

@@ -66,6 +66,7 @@ public:
     void close();
     // Once a frame, after the event loop was turned.
     void update();
+    Tick now() const { return clock_.tick(); }
 
     // --- The account. Both check what was typed before they send it, and keep nothing of the password. ---
 
@@ -78,8 +79,10 @@ public:
 
     void send(json::object packet) override;
     // Sends, and waits for the next packet of the given type. Nothing when none comes in time, or the line ends.
+    // Who waits goes on only after the lines that came with the answer; `at_once` sees it before the next one is read.
     asio::awaitable<std::optional<json::object>> ask(json::object packet, std::string answer_type,
-                                                     std::chrono::milliseconds patience = std::chrono::seconds(5));
+                                                     std::chrono::milliseconds patience = std::chrono::seconds(5),
+                                                     std::function<void(const json::object&)> at_once = {});
 
     // The local player begins a step. The server answers it, and only a difference reaches the world, as `placed`.
     void step(Tile from, Direction way);
@@ -111,7 +114,7 @@ public:
     // A world that ends takes itself out; another one that took its place stays.
     void unbind(const WorldEvents& world);
 
-    // Handlers of the application, such as that of "chat". They come after the picture's own, and stay over all
+    // Handlers of the application. They come after the picture's own, and stay over all
     // connections. Each type has one, which an empty handler takes away.
     void on(std::string type, std::function<void(const json::object& packet)> handler);
     // Called when the line is lost, not when it is closed from here.
@@ -142,7 +145,7 @@ private:
     void remember_hour();
     bool is_repeated(const json::object& packet);
     RequestResult give_up();
-    void enter(const json::object& data, const std::string& typed_name);
+    void enter(const json::object& answer, const std::string& typed_name);
     WorldEvents& stage();
 
     asio::io_context& io_;

@@ -39,6 +39,7 @@ World::World(const WorldParts& parts, const Place& start, bool in_play)
     : parts_(parts),
       in_play_(in_play),
       watched_(start.tile),
+      sounds_(in_play ? parts.audio : nullptr),
       map_(parts.maps),
       crowd_(parts.wardrobe),
       people_(parts.assets, parts.sheets),
@@ -172,8 +173,10 @@ Meeting World::interact() {
     return {};
 }
 
+// By the local player's own doing. The doors of others move without a sound.
 void World::set_door(Tile tile, bool open) {
     doors_.set(map_.id(), tile, open);
+    sounds_.play(open ? "door_open" : "door_close");
     refresh_collision();
     parts_.net.send({{"type", "door_state"}, {"map", map_.id().text()}, {"x", tile.x}, {"y", tile.y}, {"open", open}});
 }
@@ -206,10 +209,12 @@ void World::placed(const PlayerPtr& player) {
 void World::left(const PlayerPtr& player) { moves_.forget(player->id); }
 
 bool World::travel(const Place& to, Arrival why) {
+    if (!in_play_) return true; // he has just logged in, and his own world will find him there
     if (!guarded("[TP][ERR]", [&] { show_map(to.map); })) return false;
     const auto pause = why == Arrival::respawn ? 1200ms : why == Arrival::teleport ? 250ms : 200ms;
-    teleports_.pause(now_ + pause);
-    if (why != Arrival::with_leader) steps_.freeze(now_ + pause);
+    const Tick until = parts_.net.now() + pause; // the last frame may be long ago
+    teleports_.pause(until);
+    if (why != Arrival::with_leader) steps_.freeze(until);
     return true;
 }
 

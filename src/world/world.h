@@ -16,6 +16,7 @@
 #include "world/remote_moves.h"
 #include "world/teleports.h"
 #include "world/townspeople.h"
+#include "world/world_sounds.h"
 
 namespace qm {
 
@@ -28,6 +29,7 @@ struct WorldParts {
     Wardrobe& wardrobe;
     WorldFrame& frame;
     NetworkClient& net;
+    AudioManager* audio = nullptr;
 };
 
 // What the local player finds in front of him when he presses the key for it.
@@ -94,6 +96,7 @@ private:
     Tick now_;
     bool updated_ = false;
 
+    WorldSounds sounds_;
     MapState map_;
     Camera camera_;
     Crowd crowd_;

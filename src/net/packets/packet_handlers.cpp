@@ -40,6 +40,7 @@ constexpr std::array ROUTES{
     Route{"prof_spark", handle_prof_spark},
     Route{"prof_fall", handle_prof_fall},
 
+    Route{"chat", handle_chat_line},
     Route{"quest_list", handle_quest_list},
     Route{"quest_state", handle_quest_state},
     Route{"auction_snapshot", handle_auction_snapshot},

@@ -72,6 +72,7 @@ void handle_prof_spark(const Incoming& in);
 void handle_prof_fall(const Incoming& in);
 
 void handle_sprite_asset(const Incoming& in);
+void handle_chat_line(const Incoming& in);
 void handle_quest_list(const Incoming& in);
 void handle_quest_state(const Incoming& in);
 void handle_auction_snapshot(const Incoming& in);

@@ -1,5 +1,6 @@
 #include <algorithm>
 
+#include "base/text.h"
 #include "net/packets/packet_handlers.h"
 
 namespace qm {
@@ -11,6 +12,20 @@ void handle_sprite_asset(const Incoming& in) {
         if (known.player->look.sprite_path == *path) in.picture.roster.look_changed(id);
     }
     in.world.sheet_arrived(*path);
+}
+
+void handle_chat_line(const Incoming& in) {
+    if (!in.picture.roster.local()) return; // the form shows no chat, and what was said meanwhile is not for him
+    const auto text = [&](std::string_view key, std::string_view fallback) {
+        const std::string told = text_or(in.packet, key, "");
+        return told.empty() ? std::string(fallback) : told;
+    };
+    const std::string id = text("player_id", "");
+    in.picture.panels.chat.add({.sender = text("username", text("sender", id.empty() ? "[System]" : id)),
+                                .sender_id = id,
+                                .channel = lower(text("channel", "global")),
+                                .text = text("message", ""),
+                                .heard = in.now});
 }
 
 void handle_quest_list(const Incoming& in) { in.picture.panels.quests.read_definitions(in.packet); }

@@ -61,7 +61,8 @@ void handle_encounter_state(const Incoming& in) {
 void handle_announce(const Incoming& in) {
     auto announcement = in.picture.world.read_announcement(in.packet);
     if (!announcement) return;
-    if (in.stage == Stage::none) {
+    const bool enters = in.stage == Stage::form && in.picture.roster.local(); // the town behind the form is about to go
+    if (in.stage == Stage::none || enters) {
         in.picture.world.keep(std::move(*announcement));
     } else {
         in.world.announced(*announcement);

@@ -29,4 +29,9 @@ void QuestLog::read_state(const json::value* told) {
     ++revision;
 }
 
+void ChatInbox::add(ChatLine line) {
+    if (lines_.size() == MOST_LINES) lines_.pop_front();
+    lines_.push_back(std::move(line));
+}
+
 } // namespace qm

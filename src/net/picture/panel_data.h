@@ -1,9 +1,12 @@
 #pragma once
 
 #include <cstdint>
+#include <deque>
 #include <string>
+#include <utility>
 #include <vector>
 
+#include "base/clock.h"
 #include "base/json.h"
 
 namespace qm {
@@ -37,7 +40,31 @@ struct FriendRequest {
     bool operator==(const FriendRequest&) const = default;
 };
 
+// As it was received: nothing in it is escaped or shortened.
+struct ChatLine {
+    std::string sender;    // as it is shown: with a staff member's tag, "Server", or "[System]" when none was given
+    std::string sender_id; // empty when none was given
+    std::string channel;   // in lower case; "global" when none was given
+    std::string text;
+    Tick heard;
+};
+
+// Lines wait here until somebody shows them: the first ones come before the game is on the screen.
+class ChatInbox {
+public:
+    // As many as the chat's three tabs hold. Beyond it the oldest give way.
+    static constexpr std::size_t MOST_LINES = 600;
+
+    void add(ChatLine line);
+    // All that wait, the oldest first.
+    std::deque<ChatLine> take() { return std::exchange(lines_, {}); }
+
+private:
+    std::deque<ChatLine> lines_;
+};
+
 struct PanelData {
+    ChatInbox chat;
     QuestLog quests;
     Market market;
     Leaderboard leaderboard;
