@@ -4,6 +4,7 @@
 #include <memory>
 
 #include "app/client_settings.h"
+#include "engine/effect_sheets.h"
 #include "engine/font.h"
 #include "engine/sound/audio.h"
 #include "engine/window.h"
@@ -39,6 +40,7 @@ struct ClientContext {
     const NetworkSettings network;
     NetworkClient net;
 
+    EffectSheets effects{assets};
     SheetStore sheets;
     Wardrobe wardrobe;
     MapShelf maps;

@@ -54,6 +54,7 @@ const std::vector<ClientSettingInfo>& client_setting_table() {
         {"QM_GL_EVICT_AFTER",              "240",  "Frames after which an unused one goes, at least 30."},
         {"QM_GL_STATS_LOG",                "0",    "Log what the graphics card does,"},
         {"QM_GL_STATS_LOG_EVERY",          "120",  "once in so many frames, at least 30."},
+        {"QM_DEBUG_FX",                    "0",    "1 logs the animated effects, 2 also marks their places."},
     };
     // clang-format on
     return TABLE;

@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "engine/font.h"
+#include "engine/software/software_canvas.h"
 
 namespace qm {
 
@@ -107,6 +108,15 @@ std::vector<PointF> line_band(std::span<const PointF> named, float width, bool c
 
 } // namespace
 
+Canvas::Canvas(Size size) : size_(size), clip_(area()) {}
+
+Canvas::~Canvas() = default;
+
+void Canvas::set_size(Size size) {
+    size_ = size;
+    set_clip(area());
+}
+
 void Canvas::set_clip(const Rect& clip) {
     clip_ = clip.cut(area());
     clip_changed();
@@ -130,7 +140,29 @@ void Canvas::draw(const Image& image, Point at, const DrawOptions& options) {
 }
 
 void Canvas::draw(const Image& image, const Rect& target, const DrawOptions& options) {
-    if (!image || target.empty() || clip_.empty() || options.alpha == 0) return;
+    if (image && would_show(target, options)) put_image(image, target, options);
+}
+
+void Canvas::draw_layer(Size size, const Rect& target, const DrawOptions& options,
+                        const std::function<void(Canvas&)>& paint) {
+    if (size.empty() || !would_show(target, options)) return;
+    if (!layer_) layer_ = std::make_unique<SoftwareCanvas>(Size{});
+    layer_->reset(size);
+    paint(*layer_);
+    put_layer(layer_->pixels(), target, options);
+}
+
+void Canvas::draw_layer(const Pixels& layer, const Rect& target, const DrawOptions& options) {
+    if (!layer.size.empty() && would_show(target, options)) put_layer(layer, target, options);
+}
+
+void Canvas::darken(const Plane& darkness, Point at, std::uint8_t strength) {
+    const Rect place{at.x, at.y, darkness.size.w, darkness.size.h};
+    if (would_show(place, {.alpha = strength})) put_darkness(darkness, at, strength);
+}
+
+bool Canvas::would_show(const Rect& target, const DrawOptions& options) const {
+    if (target.empty() || clip_.empty() || options.alpha == 0) return false;
     Rect touched = target;
     if (options.angle != 0) {
         const int reach = int(std::hypot(target.w, target.h) / 2) + 2;
@@ -139,7 +171,7 @@ void Canvas::draw(const Image& image, const Rect& target, const DrawOptions& opt
     if (!(options.lean == PointF{})) {
         touched = touched.inset(-int(std::abs(options.lean.x)) - 1, -int(std::abs(options.lean.y)) - 1);
     }
-    if (!touched.cut(clip_).empty()) put_image(image, target, options);
+    return !touched.cut(clip_).empty();
 }
 
 void Canvas::fill(const Rect& rect, Rgba colour, Blend blend) {

@@ -2,8 +2,10 @@
 
 #include <array>
 #include <functional>
+#include <memory>
 #include <span>
 #include <string_view>
+#include <vector>
 
 #include "base/lru_cache.h"
 #include "engine/color.h"
@@ -13,6 +15,7 @@
 namespace qm {
 
 class Font;
+class SoftwareCanvas;
 
 // How a picture joins what is already there. The kinds for colour alone leave the opacity below as it is, so on a layer
 // they change only what is visible there.
@@ -53,6 +56,20 @@ struct PictureKey {
     bool operator==(const PictureKey&) const = default;
 };
 
+// One byte for each pixel, in rows without gaps.
+struct Plane {
+    std::uint8_t* row(int y) { return data.data() + std::size_t(y) * std::size_t(size.w); }
+    const std::uint8_t* row(int y) const { return data.data() + std::size_t(y) * std::size_t(size.w); }
+    // Takes this size and has one value everywhere, in the memory that it had.
+    void reset(Size new_size, std::uint8_t value) {
+        size = new_size;
+        data.assign(std::size_t(size.w) * std::size_t(size.h), value);
+    }
+
+    Size size;
+    std::vector<std::uint8_t> data;
+};
+
 // What everything draws on, in logical pixels: the screen, whichever way it is shown, or a layer that becomes a picture
 // (SoftwareCanvas). Shapes have smooth edges and blend by their colour's opacity.
 //
@@ -60,7 +77,7 @@ struct PictureKey {
 // clip, so none of them need check for empty pictures.
 class Canvas {
 public:
-    virtual ~Canvas() = default;
+    virtual ~Canvas();
     Canvas(const Canvas&) = delete;
     Canvas& operator=(const Canvas&) = delete;
 
@@ -74,6 +91,16 @@ public:
 
     void draw(const Image& image, Point at, const DrawOptions& options = {});
     void draw(const Image& image, const Rect& target, const DrawOptions& options = {}); // scaled to fit
+
+    // For what is put together anew in every frame and then joins the picture as a whole: shapes that are added as
+    // light, or cut out by a mask. `paint` gets a transparent layer of `size`, which is then drawn as a picture would
+    // be. No picture is made for it, and the next layer uses the same memory.
+    void draw_layer(Size size, const Rect& target, const DrawOptions& options,
+                    const std::function<void(Canvas& layer)>& paint);
+    // The same for a layer that the caller keeps, because it is needed more than once in a frame.
+    void draw_layer(const Pixels& layer, const Rect& target, const DrawOptions& options = {});
+    // Black over each pixel, as opaque as its byte says and weaker by `strength`. It may change in every frame.
+    void darken(const Plane& darkness, Point at = {}, std::uint8_t strength = 255);
 
     void fill(const Rect& rect, Rgba colour, Blend blend = Blend::alpha);
     void fill_round(const Rect& rect, Rgba colour, Corners corners);
@@ -108,10 +135,13 @@ public:
     const Rect& clip() const { return clip_; }
 
 protected:
-    explicit Canvas(Size size) : size_(size), clip_{0, 0, size.w, size.h} {}
+    explicit Canvas(Size size);
+    void set_size(Size size);
 
     // `target` is where the picture would lie without its angle and lean.
     virtual void put_image(const Image& image, const Rect& target, const DrawOptions& options) = 0;
+    virtual void put_layer(const Pixels& layer, const Rect& target, const DrawOptions& options) = 0;
+    virtual void put_darkness(const Plane& darkness, Point at, std::uint8_t strength) = 0;
     virtual void put_rect(const Rect& rect, Rgba colour, Blend blend) = 0;
     virtual void put_polygon(std::span<const PointF> points, Rgba colour) = 0;
     // A band between two edges, for lines and frames: left, right, left, right and so on. Its pieces may overlap where
@@ -127,10 +157,12 @@ private:
     static constexpr std::size_t KEPT_PIXELS = 16 << 20;
 
     void set_clip(const Rect& clip);
+    bool would_show(const Rect& target, const DrawOptions& options) const;
 
     Size size_;
     Rect clip_;
     LruCache<PictureKey, Image, KeyHash> kept_{KEPT_PIXELS};
+    std::unique_ptr<SoftwareCanvas> layer_;
 };
 
 // Keeps drawing within a rectangle, and within the clip around it, until the end of the block.

@@ -19,6 +19,11 @@ namespace {
 
 constexpr std::uint32_t channel(Pixel p, int shift) { return p >> shift & 255; }
 
+// Rounded down, and within 16 bits, of which a vector holds twice as many.
+constexpr std::uint8_t part_of(std::uint8_t value, std::uint8_t strength) {
+    return std::uint8_t(std::uint16_t(value * std::uint16_t(strength + 1)) >> 8);
+}
+
 // Light falls only on what is there: weaker by the opacity below and never stronger than it.
 constexpr Pixel add_rgb(Pixel below, Pixel above) {
     const std::uint32_t alpha = below >> 24;
@@ -83,6 +88,19 @@ QM_VECTORISED void fill_over(Pixel* below, Pixel colour, int count) {
 
 QM_VECTORISED void cover(Pixel* __restrict below, Pixel colour, const std::uint8_t* __restrict strength, int count) {
     for (int i = 0; i < count; ++i) below[i] = over(below[i], weaker(colour, strength[i]));
+}
+
+QM_VECTORISED void darken(Pixel* __restrict below, const std::uint8_t* __restrict darkness, std::uint8_t strength,
+                          int count) {
+    for (int i = 0; i < count; ++i) below[i] = over(below[i], Pixel(part_of(darkness[i], strength)) << 24);
+}
+
+QM_VECTORISED void lighten(std::uint8_t* __restrict darkness, const std::uint8_t* __restrict light,
+                           std::uint8_t strength, int count) {
+    for (int i = 0; i < count; ++i) {
+        const std::uint8_t taken = part_of(light[i], strength), dark = darkness[i];
+        darkness[i] = std::uint8_t(dark - (taken < dark ? taken : dark));
+    }
 }
 
 QM_VECTORISED void modulate(Pixel* __restrict out, const Pixel* __restrict in, Pixel colour, int count) {

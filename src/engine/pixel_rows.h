@@ -17,6 +17,11 @@ void fill_over(Pixel* below, Pixel colour, int count);
 // The same with its own strength for each pixel, from 0 to 255.
 void cover(Pixel* below, Pixel colour, const std::uint8_t* strength, int count);
 
+// Black, as opaque as each byte of `darkness` times `strength`.
+void darken(Pixel* below, const std::uint8_t* darkness, std::uint8_t strength, int count);
+// Takes light from darkness, down to none: each byte of `light` times `strength`.
+void lighten(std::uint8_t* darkness, const std::uint8_t* light, std::uint8_t strength, int count);
+
 // Every channel times that of the colour.
 void modulate(Pixel* out, const Pixel* in, Pixel colour, int count);
 // The colour as strong as each pixel is opaque.

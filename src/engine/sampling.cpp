@@ -15,7 +15,7 @@ std::vector<int> nearest_steps(int from, int to) {
     return result;
 }
 
-TurnedSampler::TurnedSampler(const Image& image, PointF middle, Size size, float degrees, bool smooth, bool flip_x,
+TurnedSampler::TurnedSampler(const PixelView& image, PointF middle, Size size, float degrees, bool smooth, bool flip_x,
                              bool flip_y)
     : image_(image), middle_(middle), smooth_(smooth), straight_(degrees == 0) {
     const double angle = degrees * std::numbers::pi / 180, c = std::cos(angle), s = std::sin(angle);

@@ -26,6 +26,33 @@ double covered(SoftwareCanvas& canvas) {
     return sum;
 }
 
+TEST(Canvas, DarkensEachPixelByItsByte) {
+    SoftwareCanvas canvas({4, 1});
+    canvas.clear(WHITE);
+    const Plane darkness{{5, 1}, {255, 0, 255, 100, 255}};
+    {
+        const Clip clip(canvas, {0, 0, 3, 1});
+        canvas.darken(darkness, {-1, 0});
+    }
+    EXPECT_EQ(canvas.pixels().data, (std::vector<Pixel>{0xFFFFFFFF, 0xFF000000, 0xFF9B9B9B, 0xFFFFFFFF}));
+    canvas.darken(darkness, {3, 0}, 128);
+    EXPECT_EQ(canvas.pixels().data[3], 0xFF7F7F7F);
+}
+
+TEST(Canvas, ALayerBeginsEmptyAndJoinsAsAWholeWithoutAPicture) {
+    SoftwareCanvas canvas({4, 1});
+    canvas.clear({10, 0, 0});
+    const std::uint64_t made = Image::made();
+    canvas.draw_layer({9, 9}, {0, 0, 1, 1}, {}, [](Canvas& layer) { layer.clear({0, 0, 77}); });
+    canvas.draw_layer({2, 1}, canvas.area(), {.blend = Blend::add_rgb}, [](Canvas& layer) {
+        EXPECT_EQ(layer.clip(), Rect(0, 0, 2, 1));
+        layer.fill({1, 0, 1, 1}, {90, 0, 0});
+        layer.fill({1, 0, 1, 1}, {20, 30, 0});
+    });
+    EXPECT_EQ(canvas.pixels().data, (std::vector<Pixel>{0xFF00004D, 0xFF0A0000, 0xFF1E1E00, 0xFF1E1E00}));
+    EXPECT_EQ(Image::made(), made);
+}
+
 TEST(Canvas, BlendsInEachWay) {
     struct Case {
         const char* what;

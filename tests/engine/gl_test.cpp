@@ -94,6 +94,17 @@ void draw_everything(Canvas& canvas, const Image& sheet) {
         canvas.fill({x, 84, 24, 36}, {0, 0, 0, 255}, Blend::add_rgba); // whatever became transparent
         x += 30;
     }
+    // Two in a row, which share one texture.
+    for (const DrawOptions& options : {DrawOptions{.blend = Blend::add_rgb}, {.alpha = 200, .flip_x = true}}) {
+        canvas.draw_layer({24, 18}, {x, 84, 24, 36}, options, [&](Canvas& layer) {
+            layer.draw(part, Point{x % 7, 0});
+        });
+        x += 30;
+    }
+    Plane darkness;
+    darkness.reset({61, 30}, 0);
+    for (std::size_t i = 0; i < darkness.data.size(); ++i) darkness.data[i] = std::uint8_t(i % 61 * 4);
+    canvas.darken(darkness, {x, 84}, 230);
     const Clip clip(canvas, {4, 124, 300, 70});
     canvas.fill_round({0, 126, 60, 40}, {255, 255, 255, 120}, 12);
     canvas.frame({70, 126, 60, 40}, {255, 200, 0}, 3, 10);

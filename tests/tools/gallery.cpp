@@ -19,6 +19,7 @@
 #include "base/clock.h"
 #include "base/files.h"
 #include "base/log.h"
+#include "engine/effects.h"
 #include "engine/font.h"
 #include "engine/image_edit.h"
 #include "engine/software/software_canvas.h"
@@ -35,6 +36,7 @@ using namespace qm;
 struct Gallery {
     Assets assets = Assets::find();
     Fonts fonts{assets};
+    EffectSheets effects{assets};
     FiguresPage figures{assets, fonts};
     std::map<std::string, Image, std::less<>> images;
     ListCursor list;
@@ -272,7 +274,39 @@ void draw_creatures(Gallery& g, Canvas& canvas) {
 
 void draw_figures(Gallery& g, Canvas& canvas) { g.figures.draw(canvas); }
 
-constexpr void (*PAGES[])(Gallery&, Canvas&) = {draw_shapes, draw_text, draw_panels, draw_creatures, draw_figures};
+// Each at four moments of its time, on a wolf. The last ones show what a fight can ask for beyond the sheet.
+void draw_effects(Gallery& g, Canvas& canvas) {
+    canvas.draw(g.image("scene/cave.png"), canvas.area());
+    title(g, canvas, "Effects");
+    const std::pair<const char*, EffectOptions> shown[] = {{"slash", {}},
+                                                           {"heal", {}},
+                                                           {"fireball", {}},
+                                                           {"holy impact", {}},
+                                                           {"poison", {}},
+                                                           {"blind", {}},
+                                                           {"sleep", {}},
+                                                           {"slash", {.scale = 0.7, .rotation = 30, .flip_h = true}},
+                                                           {"heal", {.blend = Blend::add_rgb}}};
+    const Image wolf = g.image("monsters/wolf.png").part({0, 128, 64, 64});
+    int x = 80;
+    for (auto [name, options] : shown) {
+        options.duration = 1s;
+        options.loop = true;
+        EffectManager effects(g.effects);
+        effects.trigger(name, Tick(), options);
+        for (int moment = 0; moment < 4; ++moment) {
+            const Point middle{x, 150 + moment * 160};
+            canvas.draw(wolf, centred({96, 96}, middle));
+            effects.update(Tick() + 150ms + moment * 200ms);
+            effects.draw(canvas, [middle](std::string_view) { return middle; });
+        }
+        label(g, canvas, name, {x, 730});
+        x += 140;
+    }
+}
+
+constexpr void (*PAGES[])(Gallery&, Canvas&) = {draw_shapes,    draw_text,    draw_panels,
+                                                draw_creatures, draw_figures, draw_effects};
 constexpr int PAGE_COUNT = int(std::size(PAGES));
 
 void save_pages(Gallery& gallery, Window& window, bool whole_window, const std::string& file) {

@@ -48,6 +48,10 @@ bool overlaps_itself(std::span<const PointF> edges) {
     return false;
 }
 
+bool is_smooth(Size picture, const Rect& target, const DrawOptions& options) {
+    return options.smooth && (target.size() != picture || options.angle != 0);
+}
+
 } // namespace
 
 GlCanvas::GlCanvas(Size size, const GlLimits& limits, bool with_shader)
@@ -165,11 +169,27 @@ void GlCanvas::clear(Rgba colour) {
 }
 
 void GlCanvas::put_image(const Image& image, const Rect& target, const DrawOptions& options) {
-    const bool is_scaled = target.size() != image.size(), is_straight = options.angle == 0 && options.lean == PointF{};
-    const bool smooth = options.smooth && (is_scaled || options.angle != 0);
-    const GlTextures::Place place = textures_.find(image, !batch_.has_shader() && (smooth || !is_straight));
-    const float one_right = (place.right - place.left) / float(image.width());
-    const float one_down = (place.bottom - place.top) / float(image.height());
+    const bool is_straight = options.angle == 0 && options.lean == PointF{};
+    const bool alone = !batch_.has_shader() && (is_smooth(image.size(), target, options) || !is_straight);
+    add_picture(textures_.find(image, alone), image.size(), target, options);
+}
+
+void GlCanvas::put_layer(const Pixels& layer, const Rect& target, const DrawOptions& options) {
+    batch_.flush();
+    add_picture({layer_texture_.fill(layer), 0, 0, 1, 1}, layer.size, target, options);
+}
+
+void GlCanvas::put_darkness(const Plane& darkness, Point at, std::uint8_t strength) {
+    batch_.flush();
+    const Size size = darkness.size;
+    add_picture({darkness_texture_.fill(darkness), 0, 0, 1, 1}, size, {at.x, at.y, size.w, size.h},
+                {.alpha = strength, .tint = {0, 0, 0}});
+}
+
+void GlCanvas::add_picture(const GlTextures::Place& place, Size size, const Rect& target, const DrawOptions& options) {
+    const bool smooth = is_smooth(size, target, options);
+    const float one_right = (place.right - place.left) / float(size.w);
+    const float one_down = (place.bottom - place.top) / float(size.h);
     batch_.set({.clip = clip(), .blend = options.blend, .texture = place.texture, .smooth = smooth},
                {.colour = Rgba(options.tint, options.alpha),
                 .paint = options.silhouette ? GlBatch::Paint::silhouette : GlBatch::Paint::picture,

@@ -4,6 +4,7 @@
 
 #include "engine/canvas.h"
 #include "engine/gl/gl_batch.h"
+#include "engine/gl/gl_changing_texture.h"
 #include "engine/gl/gl_textures.h"
 
 namespace qm {
@@ -33,12 +34,15 @@ public:
 
 private:
     void put_image(const Image& image, const Rect& target, const DrawOptions& options) override;
+    void put_layer(const Pixels& layer, const Rect& target, const DrawOptions& options) override;
+    void put_darkness(const Plane& darkness, Point at, std::uint8_t strength) override;
     void put_rect(const Rect& rect, Rgba colour, Blend blend) override;
     void put_polygon(std::span<const PointF> points, Rgba colour) override;
     void put_band(std::span<const PointF> edges, Rgba colour) override;
 
     void make_buffers();
     void delete_buffers();
+    void add_picture(const GlTextures::Place& place, Size size, const Rect& target, const DrawOptions& options);
     void add_plain(std::span<const PointF> triangles, Rgba colour, Blend blend = Blend::alpha);
     // Fills where the triangles lie, but no place twice; or, for outlines that turn back, where an odd number of them
     // lie.
@@ -50,6 +54,7 @@ private:
     unsigned frame_buffer_ = 0, frame_ = 0;
     GlBatch batch_;
     GlTextures textures_;
+    GlChangingTexture layer_texture_, darkness_texture_;
     std::uint64_t sent_before_frame_ = 0, last_frame_sent_ = 0;
     std::vector<PointF> triangles_; // three points for each, while a shape is taken apart
 };

@@ -30,6 +30,10 @@ private:
     bool silhouette_;
 };
 
+bool needs_sampling(Size picture, const Rect& target, const DrawOptions& options) {
+    return options.angle != 0 || (options.smooth && target.size() != picture);
+}
+
 } // namespace
 
 SoftwareCanvas::SoftwareCanvas(Size size) : Canvas(size), pixels_(size) {}
@@ -48,15 +52,41 @@ Image SoftwareCanvas::take() {
     return result;
 }
 
+void SoftwareCanvas::reset(Size size) {
+    if (std::int64_t(size.w) * size.h > std::int64_t(pixels_.data.capacity())) {
+        pixels_ = Pixels(size);
+    } else {
+        pixels_.size = size;
+        pixels_.data.assign(std::size_t(size.w) * std::size_t(size.h), 0);
+    }
+    set_size(size);
+}
+
 void SoftwareCanvas::put_image(const Image& image, const Rect& target, const DrawOptions& options) {
-    if (options.angle != 0 || (options.smooth && target.size() != image.size())) {
+    if (needs_sampling(image.size(), target, options)) {
         put_turned(image, target, options);
     } else {
-        put_rows(image, target, options);
+        put_rows(image, target.size() == image.size() ? image.visible() : Rect(), target, options);
     }
 }
 
-void SoftwareCanvas::put_rows(const Image& image, const Rect& target, const DrawOptions& options) {
+void SoftwareCanvas::put_layer(const Pixels& layer, const Rect& target, const DrawOptions& options) {
+    if (needs_sampling(layer.size, target, options)) {
+        put_turned(layer, target, options);
+    } else {
+        put_rows(layer, {0, 0, layer.size.w, layer.size.h}, target, options);
+    }
+}
+
+void SoftwareCanvas::put_darkness(const Plane& darkness, Point at, std::uint8_t strength) {
+    const Rect shown = Rect(at.x, at.y, darkness.size.w, darkness.size.h).cut(clip());
+    for (int y = shown.y; y < shown.bottom(); ++y) {
+        rows::darken(pixels_.row(y) + shown.x, darkness.row(y - at.y) + (shown.x - at.x), strength, shown.w);
+    }
+}
+
+void SoftwareCanvas::put_rows(const PixelView& image, const Rect& filled, const Rect& target,
+                              const DrawOptions& options) {
     const bool as_it_is = target.size() == image.size() && !options.flip_x;
     const bool leans = !(options.lean == PointF{});
     const Colouring colouring(options);
@@ -64,7 +94,7 @@ void SoftwareCanvas::put_rows(const Image& image, const Rect& target, const Draw
 
     // Empty margins are skipped, except where emptiness darkens or cuts out.
     const bool margins_matter = options.blend == Blend::multiply_rgb || options.blend == Blend::multiply_rgba;
-    const Rect box = as_it_is && !margins_matter ? image.visible() : Rect{0, 0, target.w, target.h};
+    const Rect box = as_it_is && !margins_matter ? filled : Rect{0, 0, target.w, target.h};
 
     if (as_it_is && !leans && !options.flip_y && !colouring.changes()) {
         // Most sprites go this way, all their rows in one call.
@@ -113,7 +143,7 @@ void SoftwareCanvas::put_rows(const Image& image, const Rect& target, const Draw
     }
 }
 
-void SoftwareCanvas::put_turned(const Image& image, const Rect& target, const DrawOptions& options) {
+void SoftwareCanvas::put_turned(const PixelView& image, const Rect& target, const DrawOptions& options) {
     const PointF middle{float(target.x) + float(target.w) / 2, float(target.y) + float(target.h) / 2};
     const TurnedSampler sampler(image, middle, target.size(), options.angle, options.smooth, options.flip_x,
                                 options.flip_y);

@@ -49,7 +49,7 @@ void handle_world_time(const Incoming& in) {
 }
 
 void handle_weather_state(const Incoming& in) {
-    in.picture.world.read_weather(in.packet);
+    in.picture.world.read_weather(in.packet, in.now);
     in.world.weather_changed(*in.picture.world.weather());
 }
 

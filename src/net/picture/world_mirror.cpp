@@ -69,13 +69,14 @@ bool WorldMirror::read_clock(const json::object& packet, Tick now) {
             clock_seq_ = *seq;
         }
     }
-    clock_ = ClockReading{real_or(packet, "time", 0), now};
+    clock_ = ClockReading{real_or(packet, "time", 0), now, !std::exchange(clock_told_, true)};
     return true;
 }
 
-bool WorldMirror::read_weather(const json::object& packet) {
+bool WorldMirror::read_weather(const json::object& packet, Tick now) {
     const WeatherReport last = weather_.value_or(WeatherReport());
     WeatherReport report;
+    report.heard = now;
     report.season = lower(text_or(packet, "season", last.season));
     report.mode = lower(text_or(packet, "mode", last.mode));
     if (report.season == "winter" && report.mode == "rain") report.mode = "snow";
@@ -189,6 +190,7 @@ void WorldMirror::set_node(Deadlines& deadlines, const std::string& key, Tick en
 
 void WorldMirror::start_anew() {
     clock_seq_ = -1;
+    clock_told_ = false;
     townsmen_.clear();
     doors_.clear();
 }

@@ -20,6 +20,7 @@ struct ClockReading {
 
     double time = 0; // seconds since the game's midnight
     Tick heard;
+    bool first = true; // that this connection has told: it may be another server, whose hour is another
 
     double at(Tick now) const;
 };
@@ -35,6 +36,7 @@ struct WeatherReport {
         bool operator==(const Outlook&) const = default;
     };
     std::vector<Outlook> forecast;
+    Tick heard; // the forecast counts from here
     std::optional<WallTime> last_change, next_change, last_season, next_season;
     bool operator==(const WeatherReport&) const = default;
 };
@@ -92,7 +94,7 @@ public:
     // --- What packets say. True, or a value, when it is news. ---
 
     bool read_clock(const json::object& packet, Tick now);
-    bool read_weather(const json::object& packet);
+    bool read_weather(const json::object& packet, Tick now);
     void read_encounters(const json::object& packet);
     struct DoorNews {
         MapId map;
@@ -127,6 +129,7 @@ private:
 
     std::optional<ClockReading> clock_;
     std::int64_t clock_seq_ = -1;
+    bool clock_told_ = false;
     std::optional<WeatherReport> weather_;
     bool encounters_enabled_ = true;
     std::map<MapId, Doors> doors_;

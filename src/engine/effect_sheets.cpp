@@ -1,0 +1,161 @@
+#include "engine/effect_sheets.h"
+
+#include <algorithm>
+#include <cctype>
+
+#include "base/assets.h"
+#include "base/log.h"
+#include "base/numbers.h"
+#include "base/settings.h"
+#include "base/text.h"
+#include "engine/software/software_canvas.h"
+
+namespace qm {
+namespace {
+
+constexpr std::size_t WEIGHT_OF_A_NAME = 1024; // in pixels, so that misses are bounded too
+constexpr double LARGEST_SCALE = 64;
+
+constexpr std::pair<std::string_view, Rgb> PLACEHOLDERS[] = {
+    {"stun", {255, 255, 0}},   {"sleep", {100, 100, 255}}, {"blind", {60, 60, 60}},
+    {"poison", {60, 180, 60}}, {"bleed", {220, 70, 70}},
+};
+
+EffectSheet placeholder(Rgb colour) {
+    SoftwareCanvas dot({32, 32});
+    dot.fill_circle({16, 16}, 12, Rgba(colour, 160));
+    dot.circle({16, 16}, 8, {255, 255, 255, 200});
+    return {.frames = {dot.take()}, .fps = 8, .loop = true, .offset = {0, -40}, .blend = Blend::add_rgb};
+}
+
+std::string_view file_name(std::string_view path) { return path.substr(path.rfind('/') + 1); }
+
+// A text that sorts as people count: with all numbers equally long, frame_2 comes before frame_10.
+std::string natural_key(std::string_view path) {
+    constexpr std::size_t DIGITS = 20;
+    std::string key, number;
+    for (const char letter : lower(file_name(path)) + '\0') {
+        if (std::isdigit(static_cast<unsigned char>(letter))) {
+            number += letter;
+            continue;
+        }
+        if (!number.empty()) key += std::string(DIGITS - std::min(DIGITS, number.size()), '0') + number;
+        number.clear();
+        key += letter;
+    }
+    return key;
+}
+
+std::vector<std::string> frame_files(const Assets& assets, const std::string& folder) {
+    std::vector<std::string> files = assets.list(folder);
+    if (assets.loose_file(folder)) {
+        // A painter's own folder stands for itself, and may hold drafts beside the frames.
+        const auto is_frame = [](const std::string& file) { return file_name(file).starts_with("frame_"); };
+        std::erase_if(files, [&](const std::string& file) {
+            return !file.ends_with(".png") || file.rfind('/') != folder.size() || !assets.loose_file(file);
+        });
+        if (std::ranges::any_of(files, is_frame)) std::erase_if(files, std::not_fn(is_frame));
+    } else {
+        std::erase_if(files, [](const std::string& file) {
+            return !lower(file).ends_with(".png") && !lower(file).ends_with(".webp");
+        });
+    }
+    std::ranges::stable_sort(files, {}, natural_key);
+    return files;
+}
+
+Image read_picture(const Assets& assets, const std::string& path) {
+    Image picture;
+    guarded(fmt::format("[FX][LOAD][WARN] {}:", path), [&] { picture = decode_image(assets.read_bytes(path)); });
+    return picture;
+}
+
+json::object read_settings(const Assets& assets, const std::string& path) {
+    json::value settings;
+    if (assets.exists(path)) guarded("[FX][META][WARN]", [&] { settings = assets.read_json(path); });
+    return settings.is_object() ? std::move(settings.get_object()) : json::object();
+}
+
+int whole(const json::value& value) { return int(bound<std::int64_t>(as_int(value).value_or(0), -100'000, 100'000)); }
+
+EffectSheet sheet_as_set(const json::object& settings) {
+    EffectSheet sheet;
+    sheet.fps = whole(int_or(settings, "fps", sheet.fps));
+    sheet.scale = std::min(real_or(settings, "scale", sheet.scale), LARGEST_SCALE);
+    sheet.loop = bool_or(settings, "loop", false);
+    if (const json::array* offset = find_array(settings, "offset"); offset && offset->size() >= 2) {
+        sheet.offset = {whole((*offset)[0]), whole((*offset)[1])};
+    }
+    const std::string blend = lower(text_or(settings, "blend", ""));
+    if (blend == "add" || blend == "additive") sheet.blend = Blend::add_rgb;
+    sheet.flip_h = bool_or(settings, "flip_h", false);
+    sheet.flip_v = bool_or(settings, "flip_v", false);
+    return sheet;
+}
+
+// Into how many cells a side of so many pixels is divided. Nothing for a number that can't be meant.
+std::optional<int> cells_along(const json::object& settings, std::string_view key, int pixels) {
+    const json::value* told = find(settings, key);
+    const auto count = told ? as_int(*told) : 1;
+    if (!count || *count > pixels) return std::nullopt;
+    return int(std::max<std::int64_t>(1, *count));
+}
+
+EffectSheet read_sheet(const Assets& assets, const std::string& stem) {
+    const Image picture = assets.exists(stem + ".png") ? read_picture(assets, stem + ".png") : Image();
+    if (!picture) return {};
+    const json::object settings = read_settings(assets, stem + ".json");
+    const auto across = cells_along(settings, "cols", picture.width());
+    const auto down = cells_along(settings, "rows", picture.height());
+    if (!across || !down) log_line("[FX][META][WARN] {}.json: cols or rows don't fit the sheet, and count as 1", stem);
+
+    EffectSheet sheet = sheet_as_set(settings);
+    const int columns = across.value_or(1), rows = down.value_or(1);
+    const Size cell{picture.width() / columns, picture.height() / rows};
+    for (int i = 0; i < columns * rows; ++i) {
+        sheet.frames.push_back(picture.part({i % columns * cell.w, i / columns * cell.h, cell.w, cell.h}));
+    }
+    return sheet;
+}
+
+} // namespace
+
+std::chrono::milliseconds EffectSheet::duration() const {
+    return std::chrono::milliseconds(std::max<std::int64_t>(1, 1000 * std::ssize(frames) / std::max(1, fps)));
+}
+
+EffectSheets::EffectSheets(const Assets& assets)
+    : assets_(assets), debug_level_(int(bound<std::int64_t>(int_setting("QM_DEBUG_FX", 0), 0, 2))) {}
+
+EffectSheetPtr EffectSheets::get(std::string_view name) {
+    std::string key(name);
+    if (const EffectSheetPtr* known = sheets_.find(key)) return *known;
+
+    EffectSheet sheet = read(key);
+    if (debug_level_ > 0) log_line("[FX] [FX][CACHE] '{}' frames={}", name, sheet.frames.size());
+    std::size_t weight = WEIGHT_OF_A_NAME + key.size();
+    for (const Image& frame : sheet.frames) weight += std::size_t(frame.width()) * std::size_t(frame.height());
+    EffectSheetPtr kept = sheet.frames.empty() ? nullptr : std::make_shared<const EffectSheet>(std::move(sheet));
+    return sheets_.put(std::move(key), std::move(kept), weight);
+}
+
+EffectSheet EffectSheets::read(const std::string& name) const {
+    // These would name the folder of all effects, or something beyond it.
+    if (name.empty() || name.front() == '.' || name.front() == '/' || name.front() == '\\') return {};
+
+    EffectSheet sheet;
+    for (const std::string& file : frame_files(assets_, "effects/" + name)) {
+        if (Image frame = read_picture(assets_, file)) sheet.frames.push_back(std::move(frame));
+    }
+    if (sheet.frames.size() >= 2) return sheet;
+
+    sheet = read_sheet(assets_, "effects/" + replace_all(name.substr(0, name.rfind('.')), " ", "_"));
+    for (const auto& [status, colour] : PLACEHOLDERS) {
+        if (!sheet.frames.empty() || status != name) continue;
+        if (debug_level_ > 0) log_line("[FX] [FX][FALLBACK] generating placeholder for '{}'", name);
+        return placeholder(colour);
+    }
+    return sheet;
+}
+
+} // namespace qm

@@ -1,0 +1,28 @@
+#pragma once
+
+#include "engine/canvas.h"
+
+namespace qm {
+
+// One texture for what is other in every frame, filled again each time. In GlTextures it would drive out the pictures
+// that stay. Whatever waits to be drawn with it must be drawn before it is filled.
+class GlChangingTexture {
+public:
+    GlChangingTexture();
+    ~GlChangingTexture();
+    GlChangingTexture(const GlChangingTexture&) = delete;
+    GlChangingTexture& operator=(const GlChangingTexture&) = delete;
+
+    // Both give the texture, which holds this and nothing else. The bytes of a plane become the opacity of black.
+    unsigned fill(const Pixels& pixels);
+    unsigned fill(const Plane& plane);
+
+private:
+    unsigned fill(Size size, int kept_as, unsigned format, unsigned type, const void* data);
+
+    unsigned texture_ = 0;
+    Size size_;
+    int kept_as_ = 0;
+};
+
+} // namespace qm
