@@ -154,6 +154,9 @@ void NetworkClient::update() {
 // ---- Sending --------------------------------------------------------------------------------------------------------
 
 void NetworkClient::send(json::object packet) {
+    if (json::value* data = packet.if_contains("data"); data && text_or(packet, "type", "") == "player_update") {
+        if (data->is_object()) data->get_object()["changes_seen"] = picture_.changes_seen;
+    }
     if (is_repeated(packet)) return;
     if (!connection_.send(packet)) {
         log_line("[NET][SEND][DROP] writer closed/none for pkt_type={}", text_or(packet, "type", ""));

@@ -54,18 +54,20 @@ TEST(Players, BehindTheFormTheListMovesPeopleToo) {
 
 TEST(Players, AnUpdateKeepsAllThatAnItemHas) {
     Screen screen;
-    const PlayerPtr ann = screen.log_in("Ann");
+    screen.log_in("Ann");
+    screen.hear(R"({"type":"player_joined","player_id":"Ben","data":{"level":1}})");
+    const PlayerPtr ben = screen.client.roster().find("Ben");
     const json::value inventory =
         parse_json(R"([{"item":{"name":"Old Axe","type":"equipment","effect":0,"slot":"weapon",
         "bonus":{"STR":2},"price":9,"rarity":"rare","level_req":7,"set_id":"woods","set_size":3,"set_bonus":{"SPD":1},
         "tags":["axe","tool"]},"quantity":2}])");
     for (int i = 0; i < 20; ++i) {
         screen.client.receive({{"type", "player_update"},
-                               {"player_id", "Ann"},
-                               {"data", json::object{{"inventory", i == 0 ? inventory : to_dict(*ann)["inventory"]},
+                               {"player_id", "Ben"},
+                               {"data", json::object{{"inventory", i == 0 ? inventory : to_dict(*ben)["inventory"]},
                                                      {"progress_only", true}}}});
     }
-    EXPECT_EQ(to_dict(*ann)["inventory"], inventory);
+    EXPECT_EQ(to_dict(*ben)["inventory"], inventory);
 }
 
 // Who hears of what, by epoch, and when a place counts.
@@ -77,14 +79,14 @@ TEST(Players, UpdatesMoveOnlyWhomTheyMay) {
         Notes notes;
     };
     for (const Case& c : std::vector<Case>{
-             {"Ben", R"({"gold":7,"x":1,"y":1,"map":"town","map_epoch":5})", true, {}},
-             {"Ben", R"({"gold":7,"x":1,"y":2,"map":"inn","map_epoch":5})", true, {"Ben stands on inn 1,2"}},
-             {"Ben", R"({"gold":7,"x":1,"y":2,"map":"inn","map_epoch":4})", false, {}},
-             {"Ben", R"({"gold":7,"x":1,"y":2,"map":"inn","map_epoch":4,"progress_only":true})", true, {}},
-             {"Ann", R"({"gold":7,"x":1,"y":2,"map":"inn","progress_only":true,"in_combat":true})", true, {}},
-             {"Ann", R"({"gold":7,"x":3,"y":2,"map":"town","map_epoch":1})", true, {"Ann stands on town 3,2"}},
-             {"Ann", R"({"gold":7,"x":3,"y":2,"map":"inn"})", true, {"goes to inn", "Ann stands on inn 3,2"}},
-             {"Ann", R"({"gold":7,"x":3,"y":2,"map":"nowhere"})", true, {"goes to nowhere"}},
+             {"Ben", R"({"hp":7,"x":1,"y":1,"map":"town","map_epoch":5})", true, {}},
+             {"Ben", R"({"hp":7,"x":1,"y":2,"map":"inn","map_epoch":5})", true, {"Ben stands on inn 1,2"}},
+             {"Ben", R"({"hp":7,"x":1,"y":2,"map":"inn","map_epoch":4})", false, {}},
+             {"Ben", R"({"hp":7,"x":1,"y":2,"map":"inn","map_epoch":4,"progress_only":true})", true, {}},
+             {"Ann", R"({"hp":7,"x":1,"y":2,"map":"inn","progress_only":true,"in_combat":true})", true, {}},
+             {"Ann", R"({"hp":7,"x":3,"y":2,"map":"town","map_epoch":1})", true, {"Ann stands on town 3,2"}},
+             {"Ann", R"({"hp":7,"x":3,"y":2,"map":"inn"})", true, {"goes to inn", "Ann stands on inn 3,2"}},
+             {"Ann", R"({"hp":7,"x":3,"y":2,"map":"nowhere"})", true, {"goes to nowhere"}},
              {"Ann", R"({"x":3,"y":2,"map":"inn","map_epoch":9})", false, {}},
          }) {
         Screen screen;
@@ -93,7 +95,7 @@ TEST(Players, UpdatesMoveOnlyWhomTheyMay) {
         screen.hear(R"({"type":"player_move","player_id":"Ben","x":5,"y":5,"map":"town","seq":1,"map_epoch":5})");
         screen.world.notes();
         screen.hear(fmt::format(R"({{"type":"player_update","player_id":"{}","data":{}}})", c.who, c.data));
-        EXPECT_EQ(screen.client.roster().find(c.who)->gold == 7, c.applied) << c.who << ' ' << c.data;
+        EXPECT_EQ(screen.client.roster().find(c.who)->hp == 7, c.applied) << c.who << ' ' << c.data;
         EXPECT_EQ(screen.world.notes(), c.notes) << c.who << ' ' << c.data;
         if (c.notes.size() == 1 && c.notes[0] == "goes to nowhere") {
             EXPECT_EQ(place_of(*screen.client.roster().local()), (Place{MapId("town"), {10, 10}}));

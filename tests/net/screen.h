@@ -30,6 +30,9 @@ public:
     }
     void joined(const PlayerPtr& player) override { note("{} comes", player->id); }
     void left(const PlayerPtr& player) override { note("{} leaves", player->id); }
+    void levelled_up(const PlayerPtr& player, std::int64_t level, Tile) override {
+        note("{} reaches level {}", player->id, level);
+    }
     void announced(const Announcement& announcement) override { note("announced: {}", announcement.text); }
 
     // What happened since the last call.

@@ -17,6 +17,7 @@ constexpr std::array ROUTES{
     Route{"player_move", handle_player_move},
     Route{"teleport", handle_teleport},
     Route{"player_update", handle_player_update},
+    Route{"player_change", handle_player_change},
     Route{"player_joined", handle_player_joined},
     Route{"player_left", handle_player_left},
     Route{"player_list", handle_player_list},

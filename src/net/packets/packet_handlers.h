@@ -44,6 +44,7 @@ void handle_player_list(const Incoming& in);
 void handle_player_joined(const Incoming& in);
 void handle_player_left(const Incoming& in);
 void handle_player_update(const Incoming& in);
+void handle_player_change(const Incoming& in);
 void handle_party_update(const Incoming& in);
 void handle_level_up(const Incoming& in);
 

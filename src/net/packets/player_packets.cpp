@@ -6,6 +6,7 @@
 #include "base/numbers.h"
 #include "base/text.h"
 #include "characters/hair.h"
+#include "characters/player_change.h"
 #include "characters/snapshot.h"
 #include "net/packets/packet_handlers.h"
 #include "net/packets/progress_report.h"
@@ -20,11 +21,22 @@ constexpr std::array<std::string_view, 12> COSMETIC_KEYS{
     "invis",       "map_epoch",    "aura_style",    "hair_color",    "hair_style",      "sprite_rev",
     "sprite_path", "aura_enabled", "color_overlay", "progress_only", "chat_text_color", "chat_bubble_color"};
 
+// All else in the echo of an own report is what the client said itself, and may be out of date by now.
+constexpr std::array<std::string_view, 13> NEWS_IN_ECHO{
+    "x",          "y",     "map",    "map_epoch",  "seq",   "progress_only", "sprite_path",
+    "sprite_rev", "is_gm", "is_mod", "staff_role", "title", "chat_tag"};
+// Of the local player these come only as a "player_change", and so does his gear.
+constexpr std::array<std::string_view, 9> OWN_KEYS{"gold", "stats",     "inventory", "jobclass", "level",
+                                                   "exp",  "total_exp", "armor",     "accessory"};
+
+template <std::size_t N>
+bool is_among(std::string_view key, const std::array<std::string_view, N>& keys) {
+    return std::find(keys.begin(), keys.end(), key) != keys.end();
+}
+
 template <std::size_t N>
 bool has_only(const json::object& data, const std::array<std::string_view, N>& keys) {
-    return std::all_of(data.begin(), data.end(), [&](const auto& member) {
-        return std::find(keys.begin(), keys.end(), member.key()) != keys.end();
-    });
+    return std::all_of(data.begin(), data.end(), [&](const auto& member) { return is_among(member.key(), keys); });
 }
 
 struct Record {
@@ -153,8 +165,19 @@ void take_own_place(const Incoming& in, const PlayerPtr& player, const json::obj
     }
 }
 
-void update_local(const Incoming& in, Standing& known, json::object data) {
-    if (has_only(data, PLACE_KEYS)) return; // an echo of his own movement
+// What an update can tell the local player about himself.
+json::object own_news(const json::object& data) {
+    const bool echo = data.contains("changes_seen");
+    json::object news;
+    for (const auto& [key, value] : data) {
+        if (echo ? is_among(key, NEWS_IN_ECHO) : !is_among(key, OWN_KEYS) && !gear_slot_named(key)) news[key] = value;
+    }
+    return news;
+}
+
+void update_local(const Incoming& in, Standing& known, const json::object& update) {
+    if (has_only(update, PLACE_KEYS)) return; // an echo of his own movement
+    json::object data = own_news(update);
     const PlayerPtr player = known.player;
     keep_chosen_hair(*player, data);
     data.erase("direction"); // he may have turned since
@@ -193,13 +216,24 @@ void handle_player_update(const Incoming& in) {
         known->last_seq = 0;
     }
     if (unknown) return in.ask_for_players(); // an update may say little about who he is
-    if (own) return update_local(in, *known, std::move(record->data));
+    if (own) return update_local(in, *known, record->data);
 
     const PlayerPtr player = known->player;
     apply(in, *known, record->data);
     const Place place = place_in(record->data, *player);
     if (!progress_only && place.map != MapId(player->map)) change_map(in, player, place);
     in.world.changed(player);
+}
+
+void handle_player_change(const Incoming& in) {
+    const PlayerChange change = read_player_change(in.packet);
+    const PlayerPtr player = in.picture.roster.local();
+    if (!player || change.n <= in.picture.changes_seen) return;
+    in.picture.changes_seen = change.n;
+    const std::int64_t level = player->level;
+    apply(in, *in.picture.roster.standing(player->id), fields_after(change, to_dict(*player)));
+    in.world.changed(player);
+    if (player->level > level) in.world.levelled_up(player, player->level, tile_of(*player));
 }
 
 void handle_player_joined(const Incoming& in) {

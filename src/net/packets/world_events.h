@@ -52,6 +52,7 @@ public:
     virtual void changed(const PlayerPtr&) {}
     // A sheet that somebody painted for his character has come, by the path that his `sprite_path` names.
     virtual void sheet_arrived(const std::string& /*sprite_path*/) {}
+    // Also the local player, whether he earned it here or the server raised him.
     virtual void levelled_up(const PlayerPtr&, std::int64_t /*level*/, Tile) {}
     // `NetworkClient::party` has other members, or another leader.
     virtual void party_changed() {}

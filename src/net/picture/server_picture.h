@@ -22,6 +22,8 @@ struct ServerPicture {
     // has him there too. In between, its news of his place are older than his arrival.
     std::int64_t arrivals = 0, answered_arrivals = 0;
     bool arriving() const { return answered_arrivals < arrivals; }
+    // The number of the last "player_change". Every report names it, so that the server knows what it lacks.
+    std::int64_t changes_seen = 0;
     // Because somebody unknown was named, and no list has come since.
     bool asked_for_players = false;
 

@@ -140,9 +140,7 @@ Report read_report(const Request& request) {
     for (const auto& member : report.data) {
         if (levels(member.value()) > MOST_LEVELS) throw std::runtime_error("the character is nested too deeply");
     }
-    if (write_json(report.data).size() + request.player.to_text().size() > LARGEST_RECORD) {
-        throw std::runtime_error("the character would become too large");
-    }
+    request.session.changes.catch_up(report.data);
     if (request.server.respec_locks.locked(request.id(), request.now.tick)) {
         for (const char* key :
              {"skill_tree_ranks", "skill_points_total", "skill_points_available", "magic", "skills"}) {
@@ -160,12 +158,13 @@ Report read_report(const Request& request) {
     return report;
 }
 
-// From before a teleport that the client had not heard of.
+// From before a teleport that the client had not heard of. Progress alone names no place, and is as good as ever.
 bool is_outdated(const Request& request, const Report& report) {
+    if (report.progress_only) return false;
     if (report.epoch != 0) return request.server.moves.is_void(request.id(), report.epoch);
     const PlayerRecord& player = request.player;
     const std::int64_t since_revive = request.now.ms() - player.whole("_last_revive_ms");
-    if (report.progress_only || since_revive < 0 || since_revive >= REVIVE_WINDOW_MS) return false;
+    if (since_revive < 0 || since_revive >= REVIVE_WINDOW_MS) return false;
     return map_key(text_or(report.data, "map", player.map())) != player.map_key() ||
            int_or(report.data, "x", player.x()) != player.x() || int_or(report.data, "y", player.y()) != player.y();
 }
@@ -245,6 +244,7 @@ void take_progress(const Request& request, const Report& report) {
         if (!reported) continue;
         if (Taken value = field.take(*reported)) changes.emplace_back(field.key, std::move(*value));
     }
+    drop_outgrown_maxima(player, report.data);
     for (auto& [key, value] : changes) player.set(key, std::move(value));
     for (const auto& [key, value] : report.data) {
         if (key.starts_with(STATUS_PREFIX)) player.set(key, as_int(value).value_or(0));
@@ -259,6 +259,15 @@ void take_progress(const Request& request, const Report& report) {
     take_hair(request, report);
     take_skill_tree(player, report);
     player.set("sprite_path", json::value(sheet_for_class(player.text("sprite_path"), player.text("jobclass"))));
+}
+
+// Most of a report replaces what the record holds. Only trying it out tells how much, and only large ones need that.
+bool would_be_too_large(const Request& request, const Report& report) {
+    const std::size_t before = request.player.to_text().size();
+    if (before + write_json(report.data).size() <= LARGEST_RECORD) return false;
+    PlayerRecord trial = request.player;
+    take_progress({request.server, request.session, trial, request.packet, request.now}, report);
+    return trial.to_text().size() > std::max(LARGEST_RECORD, before);
 }
 
 // ---- What the others hear -------------------------------------------------------------------------------------------
@@ -297,6 +306,8 @@ json::object news_of(const Request& request, const Report& report) {
     if (const json::value* seq = find(request.packet, "seq")) {
         if (const auto number = as_int(*seq)) news["seq"] = *number;
     }
+    // By this a client knows the echo of its own report.
+    if (report.find("changes_seen")) news["changes_seen"] = int_or(report.data, "changes_seen", 0);
     news["map_epoch"] = request.server.moves.epoch(request.id());
     for (const auto& [key, value] : request.server.staff.identity(request.id())) news[key] = value;
     return news;
@@ -325,6 +336,7 @@ void handle_player_update(const Request& request) {
     GameServer& server = request.server;
     PlayerRecord& player = request.player;
     const Report report = read_report(request);
+    if (would_be_too_large(request, report)) throw std::runtime_error("the character would become too large");
     accrue_time_played(player, request.now);
     if (is_outdated(request, report)) {
         log_line("[PLAYER_UPDATE][DROP][STALE_EPOCH] pid={} pkt={} cur={}", request.id(), report.epoch,

@@ -12,6 +12,7 @@
 #include "server/common/moment.h"
 #include "server/common/session_id.h"
 #include "server/lines/allowance.h"
+#include "server/lines/unconfirmed_changes.h"
 
 namespace qm {
 
@@ -57,6 +58,7 @@ struct Session {
     OutgoingQueue out;
     LineDelay latency;
     Allowance allowance;
+    UnconfirmedChanges changes;
 
     bool closing = false; // nothing is sent to it any more
     bool on_hold = false; // an answer is being worked out elsewhere; the next packet waits for it

@@ -169,6 +169,15 @@ void tidy_record(PlayerRecord& record, const RecordRules& rules, Moment now) {
     if (!find_object(record.fields(), "monster_kills")) record.set("monster_kills", json::object());
 }
 
+void drop_outgrown_maxima(PlayerRecord& record, const json::object& new_fields) {
+    const std::int64_t level = record.whole("level", 1);
+    const bool other_class =
+        new_fields.contains("jobclass") && text_or(new_fields, "jobclass", "") != record.text("jobclass");
+    if (int_or(new_fields, "level", level) == level && !other_class) return;
+    record.erase("max_hp");
+    record.erase("max_mp");
+}
+
 std::int64_t accrue_time_played(PlayerRecord& record, Moment now) {
     double last = real_or(record.fields(), "_last_seen_ts", 0);
     if (last <= 0) last = now.seconds();

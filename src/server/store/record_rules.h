@@ -21,6 +21,10 @@ PlayerRecord complete_record(const std::string& name, json::object fields, const
 // an inn.
 void tidy_record(PlayerRecord& record, const RecordRules& rules, Moment now);
 
+// Call it before these fields are written. Stored maxima belong to one level and class; without them the formula
+// counts.
+void drop_outgrown_maxima(PlayerRecord& record, const json::object& new_fields);
+
 // The sheet of his class, unless the player wears one of his own.
 std::string sheet_for_class(std::string_view worn, std::string_view jobclass);
 

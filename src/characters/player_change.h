@@ -1,0 +1,39 @@
+#pragma once
+
+#include <cstdint>
+#include <vector>
+
+#include "base/json.h"
+#include "model/tally.h"
+
+namespace qm {
+
+// What the server did to a character, told so that it can be done once more to another copy of him: the one on his
+// player's screen, and the one in a report that left before the news came. A new total could not do that, for it would
+// wipe out what the player has done meanwhile.
+struct PlayerChange {
+    struct Items {
+        json::object item;
+        std::int64_t quantity = 0; // below 0: taken away
+    };
+
+    // Differences. None of them leads below 0.
+    std::int64_t gold = 0;
+    Tally stats;
+    std::vector<Items> items;
+    // Fields of the snapshot that are simply replaced.
+    json::object set;
+
+    // Counts from 1 at each login. Whoever sends the change gives it.
+    std::int64_t n = 0;
+};
+
+// The packet "player_change".
+json::object to_packet(const PlayerChange& change);
+PlayerChange read_player_change(const json::object& packet);
+
+// The fields that the change touches, as they are after it. `snapshot` may be a part of one: a difference to something
+// that it doesn't hold is left out.
+json::object fields_after(const PlayerChange& change, const json::object& snapshot);
+
+} // namespace qm

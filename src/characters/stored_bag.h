@@ -1,0 +1,35 @@
+// A bag as it rests and travels: the JSON list under "inventory". An entry is a stack {"item": {...}, "quantity": 2},
+// a stack that only names its item, a bare item, or a bare name. These functions leave every entry that they have no
+// business with as it is, so whatever another program put there survives a trade.
+//
+// An item id is a name in any spelling: "Iron Ore", "iron_ore" and "IRONORE" are one item.
+#pragma once
+
+#include <cstdint>
+#include <optional>
+#include <string>
+#include <string_view>
+
+#include "base/json.h"
+
+namespace qm {
+
+// What the catalogue has under this id, or else a plain piece of equipment of that name.
+json::object item_or_stub(std::string_view item_id);
+// The id by which an item is found in a bag.
+std::string id_of_item(const json::object& item);
+
+// The item of the first stack of this id.
+std::optional<json::object> item_in_bag(const json::array& bag, std::string_view item_id);
+// Over all its stacks.
+std::int64_t count_in_bag(const json::array& bag, std::string_view item_id);
+
+// To the first stack of its id, which keeps its own item, or else as a new stack at the end.
+void put_into_bag(json::array& bag, const json::object& item, std::int64_t quantity);
+// From the stacks in their order, as far as they reach. An emptied stack goes.
+void take_from_bag(json::array& bag, std::string_view item_id, std::int64_t quantity);
+
+// The bag with a whole item in place of each that is only named.
+json::array with_whole_items(json::array bag);
+
+} // namespace qm

@@ -1,0 +1,42 @@
+#include "server/game/numbered_change.h"
+
+#include <algorithm>
+#include <array>
+
+#include "server/game/game_server.h"
+
+namespace qm {
+namespace {
+
+constexpr std::array<std::string_view, 8> SHOWN{"level",           "jobclass",         "hp", "mp", "max_hp", "max_mp",
+                                                "chat_text_color", "chat_bubble_color"};
+
+void tell_onlookers(GameServer& server, const PlayerRecord& player, const json::object& set) {
+    json::object data;
+    for (const auto& [key, value] : set) {
+        if (key.starts_with("status_") || std::find(SHOWN.begin(), SHOWN.end(), key) != SHOWN.end()) data[key] = value;
+    }
+    if (data.empty()) return;
+    data["progress_only"] = true;
+    data["map_epoch"] = server.moves.epoch(player.name());
+    server.outbox.broadcast(
+        json::object{{"type", "player_update"}, {"player_id", player.name()}, {"data", std::move(data)}},
+        player.name());
+}
+
+} // namespace
+
+void apply_change(GameServer& server, PlayerRecord& player, PlayerChange change, Onlookers onlookers) {
+    json::object fields = fields_after(change, player.fields());
+    drop_outgrown_maxima(player, fields);
+    for (auto& field : fields) player.set(field.key(), std::move(field.value()));
+
+    // Also a session that is closing: its last report may still be read.
+    Session* session = server.sessions.find(player.session);
+    if (!session) return;
+    const PlayerChange& sent = session->changes.add(std::move(change));
+    server.outbox.send(*session, to_packet(sent));
+    if (onlookers == Onlookers::told) tell_onlookers(server, player, sent.set);
+}
+
+} // namespace qm
