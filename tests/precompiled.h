@@ -4,4 +4,4 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
-#include "net/precompiled.h"
+#include "base/precompiled.h"

@@ -1,10 +1,41 @@
 #!/usr/bin/env bash
-# make_certificate.sh FOLDER: a certificate for a server on this machine, server.crt and server.key in FOLDER. It is good
-# for ten years, for "localhost" and 127.0.0.1, and only its owner can read the key. Does nothing when both are there.
+# make_certificate.sh FOLDER [NAME-OR-ADDRESS...]: server.crt and server.key in FOLDER, good for ten years, for this
+# machine's own names and the given ones. Only its owner can read the key. A certificate that is good for them all
+# stays; one that is not is replaced, and its names are kept.
 set -euo pipefail
 
-folder=${1:?usage: make_certificate.sh FOLDER}
-[ -s "$folder/server.crt" ] && [ -s "$folder/server.key" ] && exit 0
+folder=${1:?usage: make_certificate.sh FOLDER [NAME-OR-ADDRESS...]}
+shift
+
+is_address() { [[ $1 =~ ^[0-9]+(\.[0-9]+){3}$ || $1 =~ ^[0-9a-fA-F]*:[0-9a-fA-F]*:[0-9a-fA-F:.]*$ ]]; }
+is_there() { [ -s "$folder/server.crt" ] && [ -s "$folder/server.key" ]; }
+is_good_for() {
+    local test=-checkhost
+    ! is_address "$1" || test=-checkip
+    is_there && [[ $(openssl x509 -in "$folder/server.crt" -noout $test "$1") == *"does match"* ]]
+}
+
+missing=()
+for name in "$@"; do
+    if is_good_for "$name"; then
+        continue
+    elif is_address "$name"; then
+        missing+=("IP:$name")
+    elif [[ $name =~ ^[A-Za-z0-9][A-Za-z0-9._-]*$ ]]; then
+        missing+=("DNS:$name")
+    else
+        echo "\"$name\" is neither a name nor an address. A port is set with QM_LISTEN_PORT." >&2
+        exit 1
+    fi
+done
+
+names=DNS:localhost,IP:127.0.0.1,IP:::1
+if is_there; then
+    [ ${#missing[@]} -gt 0 ] || exit 0
+    names=$(openssl x509 -in "$folder/server.crt" -noout -ext subjectAltName | sed '1d; s/ Address//g; s/ //g')
+    echo "The certificate is made anew for more names. Players who have the old one need the new one."
+fi
+for name in "${missing[@]}"; do names+=${names:+,}$name; done
 
 mkdir -p "$folder"
 umask 077
@@ -13,7 +44,7 @@ trap 'rm -rf "$draft"' EXIT
 
 # A curve key: the server signs with it at every login, and many come back at once after a restart.
 openssl req -x509 -newkey ec -pkeyopt ec_paramgen_curve:prime256v1 -nodes -days 3650 -subj /CN=localhost \
-    -addext "subjectAltName=DNS:localhost,IP:127.0.0.1,IP:::1" \
+    -addext "subjectAltName=$names" \
     -keyout "$draft/server.key" -out "$draft/server.crt" 2>"$draft/log" || { cat "$draft/log" >&2; exit 1; }
 chmod 644 "$draft/server.crt"
 mv "$draft/server.key" "$folder/server.key"

@@ -48,11 +48,14 @@ build() {
     local preset=$1 folder=$2 log=$LOGS/build-$1.log started=$SECONDS
     shift 2
     [ -f "$folder/build.ninja" ] || cmake --preset "$preset" >"$log" 2>&1 || fail "the build could not be prepared" "$log"
-    ! ninja -C "$folder" -n "$@" 2>/dev/null | grep -q 'no work to do' || return 0
-    say "Building the $preset version"
-    ninja -C "$folder" "$@" >"$log" 2>&1 &
-    watch_progress $! "$log" || fail "the build stopped" "$log"
-    say "Built in $((SECONDS - started)) s"
+    : >"$log"
+    ninja -C "$folder" "$@" >>"$log" 2>&1 &
+    # Ninja always looks for new files first, so only its log tells whether there is work.
+    local ninja=$! work='\] (Building|Linking) '
+    while kill -0 $ninja 2>/dev/null && ! grep -qE "$work" "$log"; do sleep 0.05; done
+    ! grep -qE "$work" "$log" || say "Building the $preset version"
+    watch_progress $ninja "$log" || fail "the build stopped" "$log"
+    ! grep -qE "$work" "$log" || say "Built in $((SECONDS - started)) s"
 }
 
 # Shows the last line of a log in place while the process that writes it lives, and passes on how that ended.
@@ -64,8 +67,6 @@ watch_progress() {
     [ ! -t 1 ] || printf '\r%104s\r' ''
     wait "$1"
 }
-
-has_target() { ninja -C "$1" -t targets all 2>/dev/null | grep -q "^$2:"; }
 
 # The folder data/ with all pictures, sounds, places and people, and the pack that the client reads. Both take no time
 # when nothing has changed.
@@ -81,18 +82,27 @@ make_data() {
     fi
 }
 
+# make_certificate NAME-OR-ADDRESS...: one that is good for this machine and for these.
 make_certificate() {
-    [ ! -f certs/server.crt ] || return 0
-    say "Making a certificate for localhost"
-    tools/make_certificate.sh certs >"$LOGS/certificate.log" 2>&1 ||
-        fail "the certificate could not be made" "$LOGS/certificate.log"
+    local log=$LOGS/certificate.log
+    tools/make_certificate.sh certs "$@" 2>"$log" || fail "the certificate could not be made" "$log"
 }
+
+# setting NAME FILE: its value as the programs find it: in the environment, else in the file.
+setting() {
+    if [ -n "${!1:-}" ]; then
+        say "${!1}"
+    elif [ -f "$2" ]; then
+        sed -nE "s/^\s*(export\s+)?$1\s*=\s*[\"']?([^\"'#]*[^\"'#[:space:]]).*/\2/p" "$2" | sed -n 1p
+    fi
+}
+SERVER_SETTINGS=${QM_ENV_FILE:-server.env}
 
 # Whether something listens on this machine: answers PORT
 answers() { (exec 3<>"/dev/tcp/127.0.0.1/$1") 2>/dev/null; }
 
 # Accounts and characters live in run/server, unless the settings say otherwise.
 choose_player_folder() {
-    grep -qs '^ *\(export \)\?QM_DATA_DIR=.' server.env || export QM_DATA_DIR=${QM_DATA_DIR:-run/server}
+    [ -n "$(setting QM_DATA_DIR "$SERVER_SETTINGS")" ] || export QM_DATA_DIR=run/server
     [ -z "${QM_DATA_DIR:-}" ] || mkdir -p "$QM_DATA_DIR"
 }

@@ -125,17 +125,20 @@ std::vector<std::string> files_below(const fs::path& folder) {
     return files;
 }
 
-std::vector<fs::path> program_folders() {
-    std::vector<fs::path> folders;
-    std::error_code error;
-    const fs::path program = fs::read_symlink("/proc/self/exe", error);
-    if (!error) {
-        fs::path folder = program.parent_path();
-        for (int level = 0; level <= 3; ++level, folder = folder.parent_path()) folders.push_back(folder);
+fs::path program_file() {
+    std::error_code unknown;
+    return fs::read_symlink("/proc/self/exe", unknown);
+}
+
+std::vector<fs::path> program_folders(const fs::path& program) {
+    const fs::path own = program.parent_path();
+    std::error_code ignored;
+    // CMake leaves the first file in every folder of a build, and the second one in the topmost.
+    for (fs::path folder = own; folder.has_relative_path() && fs::exists(folder / "cmake_install.cmake", ignored);
+         folder = folder.parent_path()) {
+        if (fs::exists(folder / "CMakeCache.txt", ignored)) return {own, folder.parent_path()};
     }
-    const fs::path working = fs::current_path(error);
-    if (!error) folders.push_back(working);
-    return folders;
+    return {own};
 }
 
 } // namespace qm

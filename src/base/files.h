@@ -29,8 +29,11 @@ std::optional<std::string> safe_asset_path(std::string_view text);
 // All files below a folder as relative paths with slashes, sorted. Hidden ones (drafts, traces of tools) are left out.
 std::vector<std::string> files_below(const fs::path& folder);
 
-// Where things that ship with the program are looked for, in this order: the program's own folder, the three above it
-// (a build lies inside the source tree) and the working folder.
-std::vector<fs::path> program_folders();
+// The running program's own file; empty when the system doesn't tell.
+fs::path program_file();
+
+// Where things that ship with a program are looked for: its own folder, and when that lies in a build folder, the
+// checkout around it. Nowhere else, since whoever can put a certificate there decides whom the client trusts.
+std::vector<fs::path> program_folders(const fs::path& program = program_file());
 
 } // namespace qm

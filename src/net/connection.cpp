@@ -45,6 +45,15 @@ std::shared_ptr<ssl::context> make_context(const NetworkSettings& settings) {
     return context;
 }
 
+std::string explain_distrust(const HostAddress& address, std::string_view fault, const NetworkSettings& settings) {
+    std::error_code ignored;
+    const bool from_file = fs::is_regular_file(settings.authority, ignored);
+    return fmt::format(
+        "The certificate of {}:{} {}. This client trusts {}. QM_TLS_CA names the server.crt that the host hands out, "
+        "and QM_SERVER_HOST one of the names that he gave to ./serve.",
+        address.host, address.port, fault, from_file ? settings.authority.string() : "the one in its pack");
+}
+
 } // namespace
 
 // Lives as long as an operation on it runs, which may be longer than the connection that began it.
@@ -87,6 +96,7 @@ struct Connection::Line : std::enable_shared_from_this<Line> {
     std::array<char, 65'536> buffer;
     LineReader lines;
     std::string waiting, sending;
+    std::string distrust; // what is wrong with the server's certificate
     bool open = false, writing = false, timed_out = false;
 };
 
@@ -112,7 +122,15 @@ asio::awaitable<std::string> Connection::Line::connect(HostAddress address, cons
 
     if (tls) {
         SSL_set_tlsext_host_name(tls->native_handle(), address.host.c_str());
-        tls->set_verify_callback(ssl::host_name_verification(address.host));
+        tls->set_verify_callback([this, host = address.host](bool is_signed, ssl::verify_context& certificate) {
+            if (ssl::host_name_verification(host)(is_signed, certificate)) return true;
+            distrust =
+                is_signed
+                    ? "was made for another name"
+                    : fmt::format("is unknown ({})",
+                                  X509_verify_cert_error_string(X509_STORE_CTX_get_error(certificate.native_handle())));
+            return false;
+        });
         const auto [untrusted] = co_await tls->async_handshake(ssl::stream_base::client, AWAIT);
         if (untrusted || timed_out) co_return explain(untrusted);
     }
@@ -213,7 +231,12 @@ asio::awaitable<std::string> Connection::open(const NetworkSettings& settings) {
             line->start(events_);
             co_return reason;
         }
-        log_line("[NET][CONNECT][WARN] {}:{} failed: {}", address.host, address.port, reason);
+        if (line->distrust.empty()) {
+            log_line("[NET][CONNECT][WARN] {}:{} failed: {}", address.host, address.port, reason);
+        } else if (const std::string advice = explain_distrust(address, line->distrust, settings);
+                   told_.insert(advice).second) {
+            log_line("[TLS][ERR] {}", advice);
+        }
         line->end();
     }
     line_.reset();

@@ -5,6 +5,7 @@
 #include <cstddef>
 #include <functional>
 #include <memory>
+#include <set>
 #include <string>
 
 #include "base/json.h"
@@ -48,6 +49,7 @@ private:
     std::shared_ptr<Events> events_;
     std::shared_ptr<Line> line_;
     HostAddress host_;
+    std::set<std::string> told_; // of refused certificates: trying again changes nothing, so the log hears it once
 };
 
 } // namespace qm

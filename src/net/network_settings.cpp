@@ -1,6 +1,7 @@
 #include "net/network_settings.h"
 
 #include <algorithm>
+#include <array>
 #include <charconv>
 
 #include "base/log.h"
@@ -26,13 +27,13 @@ int bytes_setting(const char* name) {
 fs::path find_authority() {
     const std::string named = text_setting("QM_TLS_CA", "");
     if (!named.empty()) return named;
-    for (const fs::path& folder : program_folders()) {
-        for (const char* place : {"data/certs/server.crt", "certs/server.crt"}) {
-            std::error_code ignored;
-            if (fs::is_regular_file(folder / place, ignored)) return folder / place;
-        }
-    }
-    return "certs/server.crt";
+    std::error_code ignored;
+    const fs::path working = fs::current_path(ignored), program = program_folders().back();
+    const std::array places{working / "data/certs/server.crt", program / "data/certs/server.crt",
+                            program / "certs/server.crt", working / "certs/server.crt"};
+    const auto found =
+        std::ranges::find_if(places, [&](const fs::path& file) { return fs::is_regular_file(file, ignored); });
+    return found == places.end() ? places.front() : *found;
 }
 
 std::string find_version(const Assets& assets) {

@@ -7,4 +7,4 @@
 #include <boost/asio/steady_timer.hpp>
 #include <boost/asio/use_awaitable.hpp>
 
-#include "base/precompiled.h"
+#include "net/network_client.h"

@@ -417,7 +417,10 @@ bool is_file(const fs::path& path) {
 
 std::vector<fs::path> default_files() {
     std::vector<fs::path> files;
-    for (const fs::path& folder : program_folders()) {
+    std::vector<fs::path> folders = program_folders();
+    std::error_code gone;
+    folders.push_back(fs::current_path(gone));
+    for (const fs::path& folder : folders) {
         for (const char* name : {"skills.txt", "data/skills.txt", "dist/skills.txt", "dist/data/skills.txt",
                                  "content/skills/skills.txt"}) {
             fs::path file = folder / name;

@@ -13,6 +13,7 @@
 #include "server/handlers/parties.h"
 #include "server/handlers/patching.h"
 #include "server/handlers/ping.h"
+#include "server/handlers/player_list.h"
 #include "server/handlers/progress.h"
 #include "server/handlers/revive.h"
 #include "server/handlers/sky.h"

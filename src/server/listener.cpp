@@ -16,6 +16,7 @@
 #include <algorithm>
 #include <climits>
 
+#include "base/expiring_map.h"
 #include "base/log.h"
 #include "server/reception.h"
 #include "wire/wire.h"
@@ -44,6 +45,22 @@ std::string ip_of(const tcp::endpoint& peer) {
     return address.to_string();
 }
 
+// Tells the log of handshakes that failed. A client with the wrong certificate tries again every second.
+class FailedHandshakes {
+public:
+    void note(const std::string& ip, std::string_view reason, Tick now) {
+        if (told_.find(ip, now)) return;
+        told_.put(ip, true, now);
+        log_line(
+            "[TLS][WARN] The handshake with {} failed: {}. A player needs this server's certificate, and a name that "
+            "it was made for.",
+            ip, reason);
+    }
+
+private:
+    ExpiringMap<std::string, bool, Tick> told_{std::chrono::minutes(1)};
+};
+
 // One client's socket and the coroutine that reads it.
 class Connection : public std::enable_shared_from_this<Connection> {
 public:
@@ -55,12 +72,17 @@ public:
           lines_(line_limit),
           timer_(socket_.get_executor()) {}
 
-    asio::awaitable<void> serve() {
+    asio::awaitable<void> serve(FailedHandshakes& failures) {
         const auto self = shared_from_this();
         Error gone;
         const tcp::endpoint peer = socket_.remote_endpoint(gone);
         if (gone || !reception_.admits(ip_of(peer))) co_return close();
-        if (!co_await shake_hands()) co_return close();
+        if (!co_await shake_hands()) {
+            // Who only looks whether the port is open has tried nothing.
+            if (tls_.has_heard())
+                failures.note(ip_of(peer), tls_.reason().empty() ? "it took too long" : tls_.reason(), tick_now());
+            co_return close();
+        }
         id_ = reception_.connected(std::make_unique<Way>(self), ip_of(peer), text_of(peer), Moment::now());
         if (!id_) co_return close();
 
@@ -139,11 +161,13 @@ private:
     // Until `wake_reader`, or the end.
     asio::awaitable<void> sleep() { co_await timer_.async_wait(QUIETLY); }
 
+    // When the other end is gone, his last lines may still wait to be read. The reader ends the connection after them.
     std::size_t write(std::string_view bytes) {
+        if (unheard_) return bytes.size();
         const auto outcome = tls_.write(bytes);
-        if (outcome.state == TlsSocket::State::ended) {
-            close();
-        } else if (outcome.state != TlsSocket::State::done) {
+        unheard_ = outcome.state == TlsSocket::State::ended;
+        if (unheard_) return bytes.size();
+        if (outcome.state != TlsSocket::State::done) {
             socket_.async_wait(tcp::socket::wait_write, [self = shared_from_this()](Error error) {
                 if (!error && !self->closed_) self->outbox_.writable(self->id_, tick_now());
             });
@@ -168,6 +192,7 @@ private:
     asio::steady_timer timer_; // limits the handshake; afterwards never rings, but is cancelled to wake the reader
     SessionId id_;
     bool closed_ = false;
+    bool unheard_ = false; // a write has failed: nothing is sent any more
 };
 
 TlsContext make_context(const ServerSettings& settings, const fs::path& folder) {
@@ -191,10 +216,10 @@ tcp::acceptor open_port(asio::io_context& io, const ServerSettings& settings) {
     Error no_address;
     const auto address = asio::ip::make_address(settings.host, no_address);
     if (no_address) {
-        throw std::runtime_error("QM_SERVER_HOST must be an address such as 0.0.0.0, not " + settings.host);
+        throw std::runtime_error("QM_LISTEN_HOST must be an address such as 0.0.0.0, not " + settings.host);
     }
     if (settings.port > UINT16_MAX) {
-        throw std::runtime_error(fmt::format("QM_SERVER_PORT must be below 65536, not {}", settings.port));
+        throw std::runtime_error(fmt::format("QM_LISTEN_PORT must be below 65536, not {}", settings.port));
     }
     try {
         return {io, {address, static_cast<std::uint16_t>(settings.port)}};
@@ -263,7 +288,7 @@ struct Listener::Parts {
             guarded("[ACCEPT][WARN]", [&] {
                 auto connection = std::make_shared<Connection>(std::move(socket), tls, reception, game.outbox, limit);
                 asio::co_spawn(
-                    io, [connection] { return connection->serve(); },
+                    io, [this, connection] { return connection->serve(failed_handshakes); },
                     [](const std::exception_ptr& failure) {
                         if (failure) guarded("[CONNECT][ERR]", [&] { std::rethrow_exception(failure); });
                     });
@@ -308,6 +333,7 @@ struct Listener::Parts {
     Tick flush_at = Tick::max();
     bool flush_posted = false;
     asio::signal_set signals;
+    FailedHandshakes failed_handshakes;
     GameServer game;
     Reception reception{game, tick_now()};
 };

@@ -5,6 +5,7 @@
 #include "base/log.h"
 #include "server/dispatch.h"
 #include "server/handlers/login.h"
+#include "server/handlers/player_list.h"
 #include "server/handlers/sky.h"
 #include "wire/wire.h"
 
@@ -90,6 +91,7 @@ void Reception::update(Moment now) {
     update_weather(server_, now);
     server_.residents.update(server_.world_clock.is_night(), now);
     server_.save_changed(now.tick);
+    send_awaited_player_lists(server_, now.tick);
     refill_allowances();
     if (now.tick >= next_second_) {
         next_second_ = now.tick + std::chrono::seconds(1);

@@ -6,22 +6,10 @@
 #include "rules/skilltree_catalog.h"
 #include "server/listener.h"
 
-namespace {
-
-// Where the program is installed: its own folder, or the one above when only that has the game's data, as it is after
-// a build.
-qm::fs::path find_server_folder() {
-    const qm::fs::path program = qm::fs::read_symlink("/proc/self/exe").parent_path();
-    const bool built = !qm::fs::exists(program / "data") && qm::fs::exists(program.parent_path() / "data");
-    return built ? program.parent_path() : program;
-}
-
-} // namespace
-
 int main() {
     std::signal(SIGPIPE, SIG_IGN);
     try {
-        const qm::fs::path folder = find_server_folder();
+        const qm::fs::path folder = qm::program_folders().back();
         qm::load_environment_file(folder);
         const qm::ServerSettings settings = qm::read_server_settings();
         const auto skills = qm::load_skilltree_catalog();

@@ -77,5 +77,18 @@ TEST(Settings, TakesTheFallbackForWhatItCannotRead) {
     }
 }
 
+TEST(ProgramFolders, LieAboveTheProgramOnlyInABuild) {
+    const test::TempFolder temp;
+    const fs::path top = temp.path();
+    for (const char* file : {"CMakeCache.txt", "cmake_install.cmake", "checkout/build/CMakeCache.txt",
+                             "checkout/build/cmake_install.cmake", "checkout/build/tools/cmake_install.cmake"}) {
+        temp.write(file, "");
+    }
+    using Folders = std::vector<fs::path>;
+    EXPECT_EQ(program_folders(top / "installed/game"), Folders{top / "installed"}) << "whatever others put above it";
+    EXPECT_EQ(program_folders(top / "checkout/build/game"), (Folders{top / "checkout/build", top / "checkout"}));
+    EXPECT_EQ(program_folders(top / "checkout/build/tools/life").back(), top / "checkout");
+}
+
 } // namespace
 } // namespace qm

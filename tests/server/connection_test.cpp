@@ -97,6 +97,26 @@ TEST_F(Connection, SurvivesWhatIsNoPacket) {
     }
 }
 
+TEST_F(Connection, TakesTheLastReportOfSomebodyWhomItCanNoLongerAnswer) {
+    PlayerClient ann(server_.port(), server_.certificate()), ben(server_.port(), server_.certificate());
+    ann.join("Ann", "secret");
+    ben.join("Ben", "secret");
+    // With this answer unread, the end of her line is a reset.
+    ann.send({{"type", "ping"}, {"seq", 1}});
+    std::this_thread::sleep_for(200ms);
+    ::kill(server_.process(), SIGSTOP);
+    ann.send({{"type", "ping"}, {"seq", 2}});
+    ann.send({{"type", "player_update"},
+              {"padding", std::string(40'000, 'x')},
+              {"data", json::object{{"gold", 777}, {"progress_only", true}}}});
+    ann.unplug();
+    ::kill(server_.process(), SIGCONT);
+    ASSERT_TRUE(ben.expect("player_left", 30s));
+
+    PlayerClient again(server_.port(), server_.certificate());
+    EXPECT_EQ(again.join("Ann", "secret").at("data").at("player").at("gold"), 777);
+}
+
 // Steps, registrations and saves go on while the server is killed, again and again. QM_KILLS says how often.
 TEST_F(Connection, LosesNothingOlderThanASecondWhenTheServerIsKilled) {
     const char* asked = std::getenv("QM_KILLS");

@@ -43,8 +43,8 @@ public:
     void start() {
         const fs::path program =
             fs::read_symlink("/proc/self/exe").parent_path().parent_path() / "QuillMarrowfenServer";
-        Environment environment{{"QM_SERVER_HOST", "0.0.0.0"},
-                                {"QM_SERVER_PORT", std::to_string(port_)},
+        Environment environment{{"QM_LISTEN_HOST", "0.0.0.0"},
+                                {"QM_LISTEN_PORT", std::to_string(port_)},
                                 {"QM_DATA_DIR", folder_.string()},
                                 {"QM_TLS_CERT", certificate()},
                                 {"QM_TLS_KEY", (folder_ / "server.key").string()},

@@ -34,8 +34,8 @@ std::string printed(const SettingInfo& setting) {
 const std::vector<SettingInfo>& setting_table() {
     using S = ServerSettings;
     static const std::vector<SettingInfo> table{
-        {"QM_SERVER_HOST", &S::host, "Address to listen on."},
-        {"QM_SERVER_PORT", &S::port, "TCP port to listen on; 0 takes any free one.", 0},
+        {"QM_LISTEN_HOST", &S::host, "Address to listen on."},
+        {"QM_LISTEN_PORT", &S::port, "TCP port to listen on; 0 takes any free one.", 0},
         {"QM_DATA_DIR",
          &S::data_dir,
          "Folder of the accounts and characters; keep copies of it.",

@@ -17,8 +17,9 @@ void handle_door_state(const Request& request) {
         return;
     }
     const Tile tile{*column, *row};
-    const MapGround& ground = request.server.maps.of(map, request.now.tick);
-    if (ground.is_charted() && !ground.door(tile)) return; // whoever comes to the map would hear of it
+    // Invented doors would fill the memory for the real ones. Only a server without maps has to believe its clients.
+    MapGrounds& maps = request.server.maps;
+    if (maps.count(request.now.tick) > 0 && !maps.of(map, request.now.tick).door(tile)) return;
     request.server.doors.set(map, {tile, bool_or(request.packet, "open", false)});
 }
 

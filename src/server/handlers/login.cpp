@@ -37,6 +37,7 @@ bool is_reserved_name(std::string_view name) {
 
 // --- Registration ---
 
+constexpr const char* NAME_TAKEN = "Username already exists";
 constexpr Rgb USUAL_HAIR_COLOR{72, 52, 40};
 
 bool is_offered_class(std::string_view jobclass) {
@@ -65,9 +66,8 @@ std::string read_registration(GameServer& server, const json::object& packet, Re
     const json::value* color = find(packet, "hair_color");
     wish.hair_color = color ? as_rgb(*color) : USUAL_HAIR_COLOR;
     if (!wish.hair_color) return "Invalid hair color selection.";
-    if (is_reserved_name(wish.name) || server.accounts.taken(wish.name) || server.store.has(wish.name) ||
-        server.players.find(wish.name)) {
-        return "Username already exists";
+    if (is_reserved_name(wish.name) || server.accounts.taken(wish.name) || server.players.find(wish.name)) {
+        return NAME_TAKEN;
     }
     return {};
 }
@@ -108,6 +108,24 @@ void create_account(GameServer& server, SessionId id, const Registration& wish, 
         }
         PlayerRecord record = new_character(server, wish, now);
         server.store.save(record, now.tick, [finish, text = record.to_text()](bool saved) { finish(saved, text); });
+    });
+}
+
+void refuse_registration(GameServer& server, Session& session, std::string_view name, std::string_view reason) {
+    log_line("[REGISTER][REJECT] {} '{}': {}", session.peer, escape_control(name), reason);
+    answer(server, session, "register_result", false, {{"reason", reason}});
+}
+
+// A character without an account is somebody's all the same.
+void register_unless_stored(GameServer& server, SessionId id, const Registration& wish, PasswordHash entry,
+                            Moment now) {
+    server.store.has(wish.name, [&server, id, wish, entry, now](bool stored) {
+        if (!stored) return create_account(server, id, wish, entry, now);
+        server.accounts.release(wish.name);
+        if (Session* session = server.sessions.find(id)) {
+            refuse_registration(server, *session, wish.name, NAME_TAKEN);
+            server.release(*session);
+        }
     });
 }
 
@@ -246,15 +264,14 @@ void handle_register(const Visit& visit) {
     server.look_for_hair();
     Registration wish;
     if (const std::string reason = read_registration(server, visit.packet, wish); !reason.empty()) {
-        log_line("[REGISTER][REJECT] {} '{}': {}", visit.session.peer, escape_control(wish.name), reason);
-        return answer(server, visit.session, "register_result", false, {{"reason", reason}});
+        return refuse_registration(server, visit.session, wish.name, reason);
     }
     server.accounts.reserve(wish.name);
     visit.session.on_hold = true;
     const std::string password = std::exchange(wish.password, {});
     server.workers.run([password, rounds = server.settings.password_rounds] { return hash_password(password, rounds); },
                        [&server, id = visit.session.id, wish, now = visit.now](PasswordHash entry) {
-                           create_account(server, id, wish, std::move(entry), now);
+                           register_unless_stored(server, id, wish, std::move(entry), now);
                        });
 }
 
@@ -275,17 +292,6 @@ void handle_login(const Visit& visit) {
     const std::int64_t rounds = server.settings.password_rounds;
     server.workers.run([password, entry = account.entry, rounds] { return check_password(password, entry, rounds); },
                        [attempt](PasswordCheck check) { attempt.password_checked(std::move(check)); });
-}
-
-void handle_player_list(const Visit& visit) {
-    std::string line = R"({"type":"player_list","players":[)";
-    bool first = true;
-    for (const auto& player : visit.server.players.all()) {
-        if (player->name() == visit.session.player) continue;
-        if (!std::exchange(first, false)) line += ',';
-        line += listed_entry(*player, visit.server.staff);
-    }
-    visit.server.outbox.send(visit.session, line += "]}\n");
 }
 
 void see_off(GameServer& server, SessionId id, Moment now) {

@@ -1,4 +1,4 @@
-// The way into the game, "register", "login" and "request_player_list", and the way out of it.
+// The way into the game, "register" and "login", and the way out of it.
 #pragma once
 
 #include "server/handlers/request.h"
@@ -7,7 +7,6 @@ namespace qm {
 
 void handle_register(const Visit& visit);
 void handle_login(const Visit& visit);
-void handle_player_list(const Visit& visit);
 
 // A connection is gone, however that came: its player leaves his party, is saved, and the others hear of it.
 void see_off(GameServer& server, SessionId id, Moment now);

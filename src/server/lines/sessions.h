@@ -64,6 +64,8 @@ struct Session {
     bool on_hold = false; // an answer is being worked out elsewhere; the next packet waits for it
     bool has_pinged = false;
     Tick last_heard{};
+    bool awaits_list = false; // of the players; it comes no sooner than `next_list`
+    Tick next_list{};
 
     bool logged_in() const { return !player.empty(); }
 };

@@ -132,6 +132,8 @@ TlsSocket::Outcome TlsSocket::write(std::string_view bytes) {
     return total;
 }
 
+bool TlsSocket::has_heard() const { return ssl_ && BIO_number_read(SSL_get_rbio(ssl_.get())) > 0; }
+
 void TlsSocket::say_goodbye() {
     ERR_clear_error();
     if (ssl_ && SSL_is_init_finished(ssl_.get())) SSL_shutdown(ssl_.get());

@@ -34,6 +34,8 @@ public:
     Outcome write(std::string_view bytes);
     // Tells the other side that this was all.
     void say_goodbye();
+    // Whether the other side has sent a byte of the cipher.
+    bool has_heard() const;
     // Why it ended, for the log.
     const std::string& reason() const { return reason_; }
 

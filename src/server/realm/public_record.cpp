@@ -3,22 +3,42 @@
 #include <algorithm>
 #include <array>
 
+#include "base/text.h"
+
 namespace qm {
 namespace {
 
-// Who somebody is elsewhere concerns nobody; the staff fields are made here.
-constexpr std::array<std::string_view, 7> NEVER_SENT{"uuid",       "discord_user_id", "is_gm",   "is_mod",
-                                                     "staff_role", "title",           "chat_tag"};
-constexpr std::array<std::string_view, 11> NOT_LISTED{
-    "inventory",      "magic",         "skills",  "skill_tree_ranks",      "quests", "friends", "prof_cooldowns",
-    "boss_cooldowns", "monster_kills", "options", "known_enemy_weaknesses"};
+// The staff fields are made here.
+constexpr std::array<std::string_view, 6> NEVER_SENT{"uuid", "is_gm", "is_mod", "staff_role", "title", "chat_tag"};
+// What neither the town behind the form nor the list of players shows.
+constexpr std::array<std::string_view, 18> NOT_LISTED{"inventory",
+                                                      "magic",
+                                                      "skills",
+                                                      "skill_tree_ranks",
+                                                      "quests",
+                                                      "friends",
+                                                      "prof_cooldowns",
+                                                      "boss_cooldowns",
+                                                      "monster_kills",
+                                                      "options",
+                                                      "known_enemy_weaknesses",
+                                                      "professions",
+                                                      "stats",
+                                                      "armor",
+                                                      "gloves",
+                                                      "accessory",
+                                                      "accessory1",
+                                                      "accessory2"};
 
 template <std::size_t N>
 bool in(const std::array<std::string_view, N>& keys, std::string_view key) {
     return std::find(keys.begin(), keys.end(), key) != keys.end();
 }
 
-// The list must stay within what a client reads in one line, whatever single players carry about.
+// Who somebody is in the community's chat concerns nobody in the game.
+bool is_private(std::string_view key) { return in(NEVER_SENT, key) || key.starts_with("discord_"); }
+
+// Nobody takes the room of the others in the list, whatever he carries about.
 constexpr std::size_t LARGEST_LISTED = 16'000;
 
 // An object that still lacks its place and its end.
@@ -27,7 +47,7 @@ const std::string& kept(PlayerRecord::KeptText& kept, const PlayerRecord& record
     kept.revision = record.revision();
     kept.text = "{";
     for (const auto& member : record.fields()) {
-        if (in(NEVER_SENT, member.key()) || (listed && in(NOT_LISTED, member.key()))) continue;
+        if (is_private(member.key()) || (listed && in(NOT_LISTED, member.key()))) continue;
         const std::size_t before = kept.text.size();
         append_json(kept.text, json::value(member.key()));
         kept.text += ':';
@@ -71,6 +91,19 @@ std::string joined_line(const PlayerRecord& record, const Staff& staff) {
 std::string listed_entry(const PlayerRecord& record, const Staff& staff) {
     std::string text = "{";
     append_entry(text, record, kept(record.listed_text, record, staff, true));
+    return text;
+}
+
+std::string brief_entry(const PlayerRecord& record) {
+    constexpr std::size_t LONGEST_CLASS = 20;
+    json::object who{{"username", record.name()}, {"level", record.whole("level", 1)}};
+    if (const std::string jobclass = record.text("jobclass"); !jobclass.empty()) {
+        who["jobclass"] = first_characters(jobclass, LONGEST_CLASS);
+    }
+    std::string fields = write_json(json::value(std::move(who)));
+    fields.back() = ',';
+    std::string text = "{";
+    append_entry(text, record, fields);
     return text;
 }
 

@@ -18,5 +18,7 @@ std::string joined_line(const PlayerRecord& record, const Staff& staff);
 
 // One member of "player_list", as JSON text: without the belongings that only his friends and enemies in play need.
 std::string listed_entry(const PlayerRecord& record, const Staff& staff);
+// The same with name, class, level and place alone.
+std::string brief_entry(const PlayerRecord& record);
 
 } // namespace qm

@@ -27,9 +27,6 @@ public:
     bool contains(Tile tile) const { return tile.x >= 0 && tile.y >= 0 && tile.x < width_ && tile.y < height_; }
     Tile nearest_inside(Tile tile) const;
 
-    // Whether the map has a file, and so tells where its doors are.
-    bool is_charted() const { return !marks_.empty(); }
-
     // What lies off the map is wall.
     bool wall(Tile tile) const { return !contains(tile) || (marks(tile) & WALL) != 0; }
     // Whoever steps on a pad goes to another map.

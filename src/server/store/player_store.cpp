@@ -25,6 +25,15 @@ void remove_drafts(const fs::path& folder) {
     }
 }
 
+// Whatever the letter case. A folder that can't be read may hold anything.
+bool may_hold(const fs::path& folder, std::string_view file) {
+    std::error_code error;
+    for (fs::directory_iterator entry(folder, error), end; !error && entry != end; entry.increment(error)) {
+        if (equal_ignoring_case(entry->path().filename().string(), file)) return true;
+    }
+    return error && fs::is_directory(folder, error);
+}
+
 PlayerStore::Loaded read_record(const fs::path& path, const std::optional<std::string>& waiting) {
     using Kind = PlayerStore::Loaded::Kind;
     try {
@@ -49,10 +58,6 @@ PlayerStore::PlayerStore(const fs::path& root, JsonFiles& files, Workers& worker
     const fs::path trial = folder_ / ".trial";
     write_atomically(trial, "", RECORD_PERMISSIONS);
     fs::remove(trial);
-    for (const auto& entry : fs::directory_iterator(folder_)) {
-        const std::string name = lower(entry.path().filename().string());
-        if (name.ends_with(".json")) names_.insert(name.substr(0, name.size() - 5));
-    }
     // At worst everybody stands where his own record says.
     guarded("[LOAD][WARN]", [this] { read_places(); });
 }
@@ -137,6 +142,10 @@ void PlayerStore::save(PlayerRecord& record, Tick now, JsonFiles::Done done) {
     files_.write(path_of(record.name()), record.to_text(), RECORD_PERMISSIONS, std::move(done));
 }
 
-bool PlayerStore::has(std::string_view name) const { return names_.contains(lower(name)); }
+void PlayerStore::has(std::string_view name, std::function<void(bool)> done) {
+    workers_.run(
+        [folder = folder_, file = fmt::format("{}.json", name)] { return may_hold(folder, file); },
+        [this, name = lower(name), done = std::move(done)](bool there) { done(there || names_.contains(name)); });
+}
 
 } // namespace qm

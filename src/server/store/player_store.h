@@ -36,8 +36,9 @@ public:
     void save_place(PlayerRecord& record);
     void write_places();
 
-    // Whether there is a record of this name, whatever the letter case.
-    bool has(std::string_view name) const;
+    // Tells later whether there is a record of this name, whatever the letter case. It looks at the folder, where an
+    // operator may have put one back since the start.
+    void has(std::string_view name, std::function<void(bool)> done);
 
 private:
     struct Place {
@@ -54,7 +55,8 @@ private:
     bool places_changed_ = false;
     JsonFiles& files_;
     Workers& workers_;
-    std::unordered_set<std::string> names_; // in lower case
+    std::unordered_set<std::string>
+        names_; // of those saved since the start, whose files may be on their way; in lower case
 };
 
 } // namespace qm

@@ -57,9 +57,9 @@ TEST_F(Settings, ComeFromAFileBelowTheEnvironment) {
     const qm::fs::path file = qm::fs::temp_directory_path() / ("qm-settings-" + qm::new_uuid());
     qm::write_atomically(file,
                          "# first\nQM_NET_STATS_INTERVAL_S=5 # faster\nQM_GM_IDS='a # b'\n"
-                         "QM_MOD_IDS=abc#def\nQM_SERVER_PORT=1\n");
+                         "QM_MOD_IDS=abc#def\nQM_LISTEN_PORT=1\n");
     set("QM_ENV_FILE", file.c_str());
-    set("QM_SERVER_PORT", "7000");
+    set("QM_LISTEN_PORT", "7000");
     qm::load_environment_file("/");
     qm::fs::remove(file);
 

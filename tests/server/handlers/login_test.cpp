@@ -179,6 +179,37 @@ TEST(Login, TellsOfManyOthersWhileTheLineDrains) {
     EXPECT_EQ(joined.back().at("data").at("x"), 3);
 }
 
+TEST(Register, NeverOverwritesACharacterThatWasPutBack) {
+    Table table;
+    const fs::path file = table.folder / "players/Rich.json";
+    write_atomically(file, R"({"gold": 9999})");
+    Seat& seat = table.connect();
+    for (const char* name : {"Rich", "rICH"}) {
+        seat.says({{"type", "register"}, {"username", name}, {"password", "secret"}});
+        EXPECT_EQ(seat.last("register_result").at("data").at("reason"), "Username already exists") << name;
+    }
+    EXPECT_EQ(read_file(file), R"({"gold": 9999})");
+    fs::remove(file);
+    table.join("Rich");
+}
+
+TEST(PlayerList, NamesEverybodyInOneLineThatClientsReadAndNobodysChatAccount) {
+    constexpr std::size_t CROWD = 500;
+    Table table;
+    const json::object fields{{"note", std::string(10'000, 'x')}, {"jobclass", "Mage"}, {"discord_snowflake", "4711"}};
+    for (std::size_t i = 0; i < CROWD; ++i) table.server->players.add({"Player_" + std::to_string(i), fields});
+    Seat& viewer = table.connect();
+    viewer.clear();
+    viewer.says({{"type", "request_player_list"}});
+    EXPECT_LE(viewer.bytes->size(), MAX_LINE_BYTES);
+    EXPECT_FALSE(contains(*viewer.bytes, "discord_"));
+    const json::array players = viewer.last("player_list").at("players").as_array();
+    ASSERT_EQ(players.size(), CROWD);
+    EXPECT_TRUE(players.front().at("data").as_object().contains("note"));
+    EXPECT_EQ(players.back().at("data").at("jobclass"), "Mage");
+    EXPECT_TRUE(players.back().at("data").as_object().contains("x"));
+}
+
 TEST(PlayerList, ShowsWhereEverybodyStandsNowWithoutTheirBelongings) {
     Table table;
     Seat& ann = table.join("Ann");
@@ -186,7 +217,10 @@ TEST(PlayerList, ShowsWhereEverybodyStandsNowWithoutTheirBelongings) {
     viewer.says({{"type", "request_player_list"}});
     ann.record().stand_at(5, 6);
     ann.record().face(2);
-    viewer.says({{"type", "request_player_list"}});
+    for (int i = 0; i < 50; ++i) viewer.says({{"type", "request_player_list"}});
+    EXPECT_EQ(viewer.heard("player_list").size(), 1U) << "it is too soon for another one";
+    table.pass(1s);
+    EXPECT_EQ(viewer.heard("player_list").size(), 2U);
     const json::value entry = viewer.last("player_list").at("players").at(0);
     EXPECT_EQ(entry.at("player_id"), "Ann");
     EXPECT_EQ(entry.at("data").at("x"), 5);

@@ -119,7 +119,9 @@ TEST_F(Town, OnlyItsRealDoorsAreRemembered) {
     Seat& ann = table.join("Ann");
     ann.says({{"type", "door_state"}, {"x", 1}, {"y", 2}, {"open", true}});
     ann.says({{"type", "door_state"}, {"x", 3}, {"y", 3}, {"open", true}});
+    ann.says({{"type", "door_state"}, {"x", 3}, {"y", 3}, {"open", true}, {"map", "made_up"}});
     EXPECT_EQ(table.server->doors.on_map("wendlemoor").size(), 1U);
+    EXPECT_TRUE(table.server->doors.on_map("made_up").empty());
 }
 
 TEST_F(Town, EverybodySeesThemOnTheSameTile) {
