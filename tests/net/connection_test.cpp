@@ -4,6 +4,7 @@
 #include <boost/asio/co_spawn.hpp>
 #include <boost/asio/ip/tcp.hpp>
 
+#include "base/log.h"
 #include "base/temp_folder.h"
 #include "base/text.h"
 #include "net/screen.h"
@@ -143,12 +144,23 @@ TEST(Connection, TrustsOnlyItsOwnAuthorityAndTheRightName) {
     missing.authority = packed.authority = folder / "none.crt";
     packed.packed_authority = *read_file(server().certificate());
 
+    std::vector<std::string> advice;
+    set_log_sink([&](std::string_view line) {
+        if (line.starts_with("[TLS][ERR]")) advice.emplace_back(line);
+    });
     for (const NetworkSettings& settings : {foreign, misnamed, missing}) {
         LiveClient live(settings);
+        live.finish(live.client.connect());
         const RequestResult result = live.finish(live.client.connect());
         EXPECT_EQ(result.kind, Kind::no_connection);
         EXPECT_FALSE(live.client.connected());
     }
+    set_log_sink({});
+    using testing::HasSubstr;
+    EXPECT_THAT(advice, testing::ElementsAre(AllOf(HasSubstr("is unknown"), HasSubstr(foreign.authority.string())),
+                                             HasSubstr("was made for another name")));
+    EXPECT_THAT(server().log(), HasSubstr("The handshake with 127.0.0.1 failed"));
+
     LiveClient live(packed);
     EXPECT_TRUE(live.finish(live.client.connect()).ok());
 }

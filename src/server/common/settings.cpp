@@ -17,6 +17,8 @@ template <class... Handlers>
 struct Overloaded : Handlers... {
     using Handlers::operator()...;
 };
+template <class... Handlers>
+Overloaded(Handlers...) -> Overloaded<Handlers...>;
 
 std::string printed(const SettingInfo& setting) {
     if (!setting.standard.empty()) return {};
