@@ -39,6 +39,15 @@ function(qm_layer name)
   endif()
 endfunction()
 
+# The folders with code in `root`/`parent`, named from `root` on: qm_folders(found src panels) gives panels/hud ...
+function(qm_folders result root parent)
+  set(top ${PROJECT_SOURCE_DIR}/${root})
+  file(GLOB folders CONFIGURE_DEPENDS RELATIVE ${top} ${top}/${parent}/*/*.cpp)
+  list(TRANSFORM folders REPLACE "/[^/]*$" "")
+  list(REMOVE_DUPLICATES folders)
+  set(${result} ${folders} PARENT_SCOPE)
+endfunction()
+
 # These layers and all that they need.
 function(qm_layers_below result)
   set(all ${ARGN})

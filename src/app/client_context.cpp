@@ -15,14 +15,6 @@ json::object options_of_last_player(const fs::path& save_folder) {
 
 } // namespace
 
-Typefaces::Typefaces(Fonts& fonts)
-    : text(fonts.get(20)),
-      small(fonts.get(18)),
-      chat(fonts.get(18, "fonts/MedodicaRegular.otf")),
-      menu(fonts.get(14, "fonts/joystix_monospace.ttf")),
-      menu_small(fonts.get(12, "fonts/joystix_monospace.ttf")),
-      title(fonts.get(28)) {}
-
 ClientContext::ClientContext(ClientSettings settings_, std::unique_ptr<Mixer> mixer, ClientClock clock_)
     : settings(std::move(settings_)),
       clock(std::move(clock_)),

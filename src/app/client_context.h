@@ -4,8 +4,8 @@
 #include <memory>
 
 #include "app/client_settings.h"
+#include "app/typefaces.h"
 #include "engine/effect_sheets.h"
-#include "engine/font.h"
 #include "engine/sound/audio.h"
 #include "engine/window.h"
 #include "net/network_client.h"
@@ -14,12 +14,6 @@
 #include "world/world.h"
 
 namespace qm {
-
-// The fonts of everything but the map.
-struct Typefaces {
-    explicit Typefaces(Fonts& fonts);
-    const Font &text, &small, &chat, &menu, &menu_small, &title;
-};
 
 // What the whole client shares, from its start to its end. It is passed by reference to whatever needs more than one
 // piece of it. The members stand in the order in which the client starts.

@@ -18,6 +18,8 @@ public:
 
     void update(Tick now, Size size) override;
     void draw(Canvas& canvas, const Pointer& pointer) override;
+    // For who shows it by himself, and doesn't wait for its answer.
+    bool over() const { return answered(); }
 
 private:
     const FadeOptions options_;

@@ -5,15 +5,12 @@
 #include "base/log.h"
 #include "base/text.h"
 #include "characters/snapshot.h"
+#include "model/item_kinds.h"
 
 namespace qm {
 namespace {
 
-bool is_used_up(const Item& item) {
-    constexpr std::string_view TYPES[] = {"healing", "mana", "revive", "consumable", "status_cure", "skill_respec"};
-    return std::find(std::begin(TYPES), std::end(TYPES), item.type) != std::end(TYPES) ||
-           contains(lower(item.name), "berry");
-}
+bool is_used_up(const Item& item) { return has_consumable_type(item) || contains(lower(item.name), "berry"); }
 
 } // namespace
 

@@ -35,14 +35,17 @@ void FrameLoop::start(asio::awaitable<void> script) {
                    }));
 }
 
-void FrameLoop::frame(const std::vector<Event>& events) {
-    const Tick now = context_.clock.tick();
+void FrameLoop::turn() {
     context_.io.restart();
     context_.io.poll();
     if (failure_) std::rethrow_exception(std::exchange(failure_, nullptr));
     context_.net.update();
-    context_.audio.update(now);
+    context_.audio.update(context_.clock.tick());
+}
 
+void FrameLoop::frame(const std::vector<Event>& events) {
+    const Tick now = context_.clock.tick();
+    turn();
     for (const Event& event : events) hand_out(event);
     Canvas& canvas = context_.window.canvas();
     context_.screens.update(now, canvas.size());

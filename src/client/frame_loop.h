@@ -39,6 +39,8 @@ public:
 
     // All of one frame but showing it. Throws what the script failed with.
     void frame(const std::vector<Event>& events);
+    // Its first part alone: the script, the line and the sound go on.
+    void turn();
     // Waits as long as the limit of frames a second demands.
     void pace();
 

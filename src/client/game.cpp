@@ -1,22 +1,12 @@
 #include "client/game.h"
 
-#include <algorithm>
-
 #include "app/options.h"
 #include "characters/class_choice.h"
 #include "characters/snapshot.h"
-#include "ui/glass.h"
-#include "ui/widgets.h"
+#include "play/panel_stack.h"
+#include "ui/presses.h"
 
 namespace qm {
-
-// What a key does on the map. Walking isn't among it: that counts how long a key is held.
-const Game::KeyAction Game::KEYS[] = {
-    {Key::escape, &Game::leave},          {Key('x'), &Game::leave},
-    {Key::space, &Game::interact},        {Key::enter, &Game::interact},
-    {Key::keypad_enter, &Game::interact}, {Key('e'), &Game::interact},
-    {Key::f3, &Game::toggle_frame_rate},
-};
 
 Game::Game(ClientContext& context)
     : Asking(context.io),
@@ -24,7 +14,8 @@ Game::Game(ClientContext& context)
       line_lost_(context.io),
       player_(context.net.roster().local()),
       world_(context.world),
-      chat_(context) {
+      chat_(context),
+      screen_(context, world_, around(), [this] { give(GameWish::leave); }) {
     take_over_options();
     music_ = world_.map().id();
     context_.audio.play_bgm_for_map(music_.text());
@@ -40,65 +31,31 @@ void Game::take_over_options() {
         {{"type", "player_update"}, {"player_id", player_->id}, {"data", {{"options", context_.options}}}});
 }
 
-void Game::handle(const Event& event, const Pointer&) {
-    keys_.handle(event);
-    if (event.kind != Event::Kind::key_down || event.repeated) return;
-    for (const auto& [key, act] : KEYS) {
-        if (key == event.key) (this->*act)();
-    }
+void Game::handle(const Event& event, const Pointer& pointer) {
+    if (newly_pressed(event) == Key::f3) return toggle_frame_rate();
+    screen_.handle(event, pointer);
 }
 
 void Game::update(Tick now, Size size) {
     if (!context_.net.connected()) line_lost_.put({});
     maybe_select_class_at_level_10(*player_, around());
     if (chooses_class()) give(GameWish::choose_class);
-    world_.update(now, size, keys_.direction());
-    if (keys_.direction()) heard_.reset();
-    keys_.frame_over();
+    screen_.update(now, size);
     follow_music(now);
     chat_.update(now);
 }
 
-void Game::draw(Canvas& canvas, const Pointer&) {
-    world_.draw(canvas);
+void Game::draw(Canvas& canvas, const Pointer& pointer) {
+    screen_.draw(canvas, pointer);
     chat_.draw(canvas);
-    if (heard_) draw_spoken_line(canvas);
 }
 
-void Game::draw_spoken_line(Canvas& canvas) const {
-    const Font &font = context_.type.text, &small = context_.type.small;
-    const int width = std::min(canvas.size().w - 80, 720);
-    const std::vector<std::string> lines = wrap_words(font, heard_->text, width - 40);
-    const int height = 44 + static_cast<int>(lines.size()) * font.line_step();
-    const Rect panel{(canvas.size().w - width) / 2, canvas.size().h - height - 28, width, height};
-    draw_dark_panel(canvas, panel);
-    canvas.text(small, heard_->name, {panel.x + 20, panel.y + 10}, menu::ACCENT);
-    int y = panel.y + 32;
-    for (const std::string& line : lines) {
-        canvas.text(font, line, {panel.x + 20, y}, front::TITLE);
-        y += font.line_step();
-    }
-}
+std::optional<Rect> Game::text_field() const { return screen_.stack().text_field(); }
 
 void Game::follow_music(Tick now) {
     if (music_ == world_.map().id()) return;
     music_ = world_.map().id();
     context_.audio.transition_bgm_for_map(music_.text(), now);
-}
-
-void Game::leave() {
-    if (heard_) {
-        heard_.reset();
-    } else {
-        give(GameWish::leave);
-    }
-}
-
-// With whom he faces: a person says something, a door opens or closes.
-void Game::interact() {
-    if (heard_) return heard_.reset();
-    const Meeting met = world_.interact();
-    if (const auto* line = std::get_if<SpokenLine>(&met)) heard_ = *line;
 }
 
 void Game::toggle_frame_rate() {

@@ -8,7 +8,7 @@
 #include "base/random.h"
 #include "characters/surroundings.h"
 #include "client/chat_lines.h"
-#include "world/walk_keys.h"
+#include "client/play_screen.h"
 
 namespace qm {
 
@@ -26,7 +26,10 @@ public:
     void handle(const Event& event, const Pointer& pointer) override;
     void update(Tick now, Size size) override;
     void draw(Canvas& canvas, const Pointer& pointer) override;
-    void covered() override { keys_.release(); }
+    std::optional<Rect> text_field() const override;
+    void covered() override { screen_.covered(); }
+
+    PlayScreen& screen() { return screen_; }
 
     const std::string& player_name() const { return player_->id; }
     // Ends when the line is lost, whatever the game shows meanwhile.
@@ -39,22 +42,12 @@ public:
     void report_last();
 
 private:
-    struct KeyAction {
-        Key key;
-        void (Game::*act)();
-    };
-    static const KeyAction KEYS[];
-
     // The question stands in the player until it is answered, and `update` passes it on.
     void ask_for_class(Player&, std::string_view) override {}
     Surroundings around() { return {random_, this, &context_.wardrobe, &context_.net}; }
     void take_over_options();
     void follow_music(Tick now);
-
-    void leave();
     void toggle_frame_rate();
-    void interact();
-    void draw_spoken_line(Canvas& canvas) const;
 
     ClientContext& context_;
     Mailbox<std::monostate> line_lost_;
@@ -62,9 +55,8 @@ private:
     Random random_;
     World world_;
     ChatLines chat_;
-    WalkKeys keys_;
-    std::optional<SpokenLine> heard_; // stays until a key is pressed or he walks on
-    MapId music_;                     // the map whose music plays
+    PlayScreen screen_;
+    MapId music_; // the map whose music plays
 };
 
 } // namespace qm

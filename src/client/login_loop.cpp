@@ -26,17 +26,6 @@ asio::awaitable<void> choose_class(ClientContext& context, Game& game) {
     game.adopt(jobclass.value_or(""));
 }
 
-asio::awaitable<void> play_until_logout(ClientContext& context, Game& game) {
-    while (true) {
-        if (co_await game.answer() == GameWish::choose_class) {
-            if (game.chooses_class()) co_await choose_class(context, game);
-            continue;
-        }
-        QuestionScreen sure(context, {"Log out", "Leave the game for now?", "Log out", "Keep playing"});
-        if (co_await context.screens.ask(sure)) co_return;
-    }
-}
-
 asio::awaitable<FormStart> play(ClientContext& context) {
     Game game(context);
     const Screens::Opened shown = context.screens.open(game);
@@ -60,6 +49,17 @@ asio::awaitable<FormStart> play(ClientContext& context) {
 }
 
 } // namespace
+
+asio::awaitable<void> play_until_logout(ClientContext& context, Game& game) {
+    while (true) {
+        if (co_await game.answer() == GameWish::choose_class) {
+            if (game.chooses_class()) co_await choose_class(context, game);
+            continue;
+        }
+        QuestionScreen sure(context, {"Log out", "Leave the game for now?", "Log out", "Keep playing"});
+        if (co_await context.screens.ask(sure)) co_return;
+    }
+}
 
 asio::awaitable<void> login_loop(ClientContext& context) {
     FormStart start;

@@ -277,16 +277,22 @@ void Canvas::lines(std::span<const PointF> points, Rgba colour, float width, boo
     put_band(line_band(points, width, closed), colour);
 }
 
+void Canvas::put_text(std::string_view text, const Image& picture, Point at, const DrawOptions& options) {
+    draw(picture, at, options);
+    const Rect place = Rect(at.x, at.y, picture.width(), picture.height()).cut(clip_);
+    if (watcher_ && !place.empty()) watcher_(text, place);
+}
+
 void Canvas::text(const Font& font, std::string_view text, Point at, Rgba colour, Align align) {
     const Image picture = font.picture(text);
     if (align == Align::centre) at.x -= picture.width() / 2;
     if (align == Align::right) at.x -= picture.width();
-    draw(picture, at, {.alpha = colour.a, .tint = colour.rgb()});
+    put_text(text, picture, at, {.alpha = colour.a, .tint = colour.rgb()});
 }
 
 void Canvas::text_in(const Font& font, std::string_view text, const Rect& rect, Rgba colour) {
     const Image picture = font.picture(text);
-    draw(picture, centred(picture.size(), rect.centre()).at(), {.alpha = colour.a, .tint = colour.rgb()});
+    put_text(text, picture, centred(picture.size(), rect.centre()).at(), {.alpha = colour.a, .tint = colour.rgb()});
 }
 
 void Canvas::outlined_text(const Font& font, std::string_view text, Point at, Rgba colour, Align align, int edge,
@@ -295,7 +301,7 @@ void Canvas::outlined_text(const Font& font, std::string_view text, Point at, Rg
     const int letters = picture.width() - 2 * edge;
     if (align == Align::centre) at.x -= letters / 2;
     if (align == Align::right) at.x -= letters;
-    draw(picture, {at.x - edge, at.y - edge}, {.alpha = colour.a});
+    put_text(text, picture, {at.x - edge, at.y - edge}, {.alpha = colour.a});
 }
 
 } // namespace qm

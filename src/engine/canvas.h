@@ -134,6 +134,11 @@ public:
 
     const Rect& clip() const { return clip_; }
 
+    // For test programs: sees each line of text that is drawn within the clip, and its place.
+    void watch_text(std::function<void(std::string_view text, const Rect& place)> watcher) {
+        watcher_ = std::move(watcher);
+    }
+
 protected:
     explicit Canvas(Size size);
     void set_size(Size size);
@@ -158,11 +163,13 @@ private:
 
     void set_clip(const Rect& clip);
     bool would_show(const Rect& target, const DrawOptions& options) const;
+    void put_text(std::string_view text, const Image& picture, Point at, const DrawOptions& options);
 
     Size size_;
     Rect clip_;
     LruCache<PictureKey, Image, KeyHash> kept_{KEPT_PIXELS};
     std::unique_ptr<SoftwareCanvas> layer_;
+    std::function<void(std::string_view, const Rect&)> watcher_;
 };
 
 // Keeps drawing within a rectangle, and within the clip around it, until the end of the block.

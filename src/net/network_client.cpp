@@ -233,6 +233,23 @@ void NetworkClient::report_progress(const ReportParts& parts) {
           {"data", progress_data(*player, parts, picture_.roster.epoch(player->id))}});
 }
 
+void NetworkClient::change_character(const std::function<void(Player&)>& change) {
+    const PlayerPtr player = picture_.roster.local();
+    if (!player) return;
+    const Player before = *player;
+    try {
+        change(*player);
+    } catch (...) {
+        *player = before;
+        throw;
+    }
+    json::object data = changed_data(before, *player, picture_.roster.epoch(player->id));
+    if (data.empty()) return;
+    picture_.roster.look_changed(player->id);
+    last_report_.reset(); // it is news, whatever it looks like
+    send({{"type", "player_update"}, {"player_id", player->id}, {"data", std::move(data)}});
+}
+
 asio::awaitable<std::optional<json::object>> NetworkClient::select_premium_skin(std::string skin_id) {
     json::object packet{
         {"type", "shop_select_premium_skin"}, {"player_id", picture_.roster.local_id()}, {"skin_id", skin_id}};
@@ -364,7 +381,6 @@ void NetworkClient::on(std::string type, std::function<void(const json::object&)
 void NetworkClient::bind(WorldEvents& world, bool in_play) {
     world_ = &world;
     in_play_ = in_play;
-    if (const auto announcement = picture_.world.take_announcement()) world.announced(*announcement);
 }
 
 void NetworkClient::unbind(const WorldEvents& world) {

@@ -92,6 +92,9 @@ public:
     // doing.
     void report_arrival();
     void report_progress(const ReportParts& parts);
+    // The one way in which a panel changes the local player: runs `change`, and reports what is different afterwards.
+    // When it throws, he is as he was.
+    void change_character(const std::function<void(Player& me)>& change);
     void request_player_list() { send({{"type", "request_player_list"}}); }
     void request_quest_list() { send({{"type", "quest_list"}}); }
     // An empty id takes the skin or familiar off. Returns the server's answer.
@@ -129,6 +132,8 @@ public:
 
     // Handles a packet as if the server had sent it.
     void receive(const json::object& packet);
+    // Takes in the character that a "login_result" has brought.
+    void enter(const json::object& answer, const std::string& typed_name);
     // Sees every packet that is sent, or would be if there were a connection. Passwords are left out.
     void watch_sending(std::function<void(const json::object& packet)> watcher) { watcher_ = std::move(watcher); }
 
@@ -145,7 +150,6 @@ private:
     void remember_hour();
     bool is_repeated(const json::object& packet);
     RequestResult give_up();
-    void enter(const json::object& answer, const std::string& typed_name);
     WorldEvents& stage();
 
     asio::io_context& io_;

@@ -9,16 +9,9 @@
 #include "engine/viewport.h"
 #include "ui/key_latch.h"
 #include "ui/mailbox.h"
+#include "ui/pointer.h"
 
 namespace qm {
-
-// Where the pointer is, and whether it is on something drawn.
-struct Pointer {
-    Point at{-1, -1}; // in window pixels
-    Viewport viewport{{1, 1}, {1, 1}, ScaleMode::stretch};
-
-    bool on(const Rect& logical) const { return viewport.hits(logical, at); }
-};
 
 // Something that fills the screen until it is closed: the town behind the login form, the form itself, a question, the
 // game. The frame loop gives it what the player does and lets it draw; the script that opened it waits for its answer.

@@ -2,6 +2,7 @@
 
 #include "base/json.h"
 #include "base/log.h"
+#include "world/draw/actors.h"
 
 namespace qm {
 namespace {
@@ -153,6 +154,13 @@ void World::draw(Canvas& canvas) {
                                .now_ms = now_ms});
 }
 
+std::optional<Rect> World::on_screen(std::string_view player_id, Size screen) const {
+    const PlayerFigure* figure = crowd_.find(player_id);
+    const PlayerPtr own = local();
+    if (!figure || (figure->player->look.invis && figure->player != own && !(own && own->staff.is_gm))) return {};
+    return square_of(*figure, map_.document(), View(map_.document(), camera_, screen));
+}
+
 // ---- What the player does -------------------------------------------------------------------------------------------
 
 Meeting World::interact() {
@@ -160,7 +168,7 @@ Meeting World::interact() {
     if (!player) return {};
     const Place faced{map_.id(), next_tile(tile_of(*player), player->direction)};
     if (Townsman* townsman = people_.at(faced)) {
-        return SpokenLine{townsman->name, townsman->role, townsman->talk(player->direction)};
+        return SpokenLine{townsman->name, townsman->role, townsman->talk(player->direction), townsman};
     }
     if (const auto open = doors_.is_open(faced.map, map_.document(), faced.tile)) {
         set_door(faced.tile, !*open);

@@ -36,6 +36,7 @@ struct WorldParts {
 struct SpokenLine {
     std::string name, role; // who offers something has a role, and his panel opens in place of the line
     std::string text;
+    const Townsman* speaker = nullptr; // lives as long as the world
 };
 struct TouchedDoor {
     bool open;
@@ -67,6 +68,8 @@ public:
     const Crowd& crowd() const { return crowd_; }
     const Townspeople& people() const { return people_; }
     const Collision& ground() const { return collision_; }
+    // The square that a player's picture fills on a screen of this size. Nothing for one who isn't shown on this map.
+    std::optional<Rect> on_screen(std::string_view player_id, Size screen) const;
 
     void walk(const PlayerPtr& player, const WalkedStep& step) override;
     void placed(const PlayerPtr& player) override;

@@ -33,7 +33,6 @@ public:
     void levelled_up(const PlayerPtr& player, std::int64_t level, Tile) override {
         note("{} reaches level {}", player->id, level);
     }
-    void announced(const Announcement& announcement) override { note("announced: {}", announcement.text); }
 
     // What happened since the last call.
     std::vector<std::string> notes() { return std::exchange(notes_, {}); }

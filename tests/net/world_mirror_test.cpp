@@ -32,11 +32,7 @@ TEST(WorldMirror, KeepsWhatWasSaidForAWorldThatComesLater) {
     EXPECT_EQ(mirror.weather()->mode, "snow");
     EXPECT_TRUE(mirror.weather()->thunder);
     EXPECT_FALSE(mirror.encounters_enabled());
-
-    screen.client.bind(screen.world, true);
-    EXPECT_THAT(screen.world.notes(), ElementsAre("announced: The fair opens."));
-    screen.client.bind(screen.world, true);
-    EXPECT_THAT(screen.world.notes(), IsEmpty());
+    EXPECT_EQ(screen.client.panels().announcement.value().text, "The fair opens.");
 }
 
 TEST(WorldMirror, TheClockGoesOnBetweenItsPackets) {

@@ -9,12 +9,19 @@
 //     key NAME                pressed and let go
 //     hold NAME / let NAME
 //     point X Y / click X Y   places of the picture, whatever the size of the window
+//     drag X Y X Y
+//     press TEXT              clicks on the topmost text that has this in it
+//     see TEXT                frames until such a text is on the screen
+//     texts                   prints all that are
 //     wheel ROWS
 //     step COUNT [MS]         so many frames, each so much later than the last one (16)
 //     live MS                 frames for so long by the real clock, as those who meet on one server need them
 //     until form|game|offline frames until it is so
 //     until NAME              frames until somebody of this name is known
 //     packet JSON             as if the server had sent it
+//     send JSON               as if the client had sent it
+//     /give Master Potion 3   any line that begins with a slash is a command; "Master" is a game master
+//     face left|right|up|down turns without a step
 //     sent                    prints the packets that were sent since the last time
 //     picture FILE.png        what the window shows
 //     server stop|start
@@ -63,7 +70,7 @@ void share_data(ServerProcess& server) {
 // None when there is one already.
 std::unique_ptr<ServerProcess> start_server() {
     if (getenv("QM_SERVER_HOST")) return nullptr;
-    auto server = std::make_unique<ServerProcess>();
+    auto server = std::make_unique<ServerProcess>(ServerProcess::Environment{{"QM_GM_IDS", "Master"}});
     share_data(*server);
     setenv("QM_SERVER_HOST", fmt::format("localhost:{}", server->port()).c_str(), 1);
     setenv("QM_TLS_CA", server->certificate().c_str(), 1);
@@ -184,15 +191,14 @@ private:
             client_.key_up(key());
         } else if (name == "point" || name == "click") {
             const int x = number(0), y = number(0);
-            if (name == "click") return client_.click({x, y});
+            if (name == "click") return client_.click(Point{x, y});
             client_.point({x, y});
             client_.frame();
+        } else if (name == "drag") {
+            const Point from{number(0), number(0)}, to{number(0), number(0)};
+            client_.drag(from, to);
         } else if (name == "wheel") {
-            Event event;
-            event.kind = Event::Kind::wheel;
-            event.steps.y = number(1);
-            client_.give(event);
-            client_.frame();
+            client_.wheel(number(1));
         } else if (name == "step") {
             const int count = number(1), ms = number(16);
             for (int i = 0; i < count; ++i) client_.frame(std::chrono::milliseconds(ms));
@@ -236,8 +242,44 @@ private:
         } else if (name == "memory") {
             print_memory();
         } else {
+            std::getline(words >> std::ws, rest);
+            step_in_play(name, rest);
+        }
+    }
+
+    void step_in_play(const std::string& name, const std::string& rest) {
+        NetworkClient& net = client_.context().net;
+        if (name == "press") {
+            client_.click(rest);
+        } else if (name == "see") {
+            if (!client_.frames_until([&] { return client_.shows(rest); })) throw BadStep("never saw " + rest);
+        } else if (name == "texts") {
+            for (const auto& [text, place] : client_.written())
+                fmt::print("    {:4} {:4}  {}\n", place.x, place.y, text);
+        } else if (name == "send") {
+            send(parse_json(rest).as_object());
+        } else if (name.front() == '/') {
+            send({{"type", "command"}, {"text", rest.empty() ? name : name + " " + rest}});
+        } else if (name == "face" && net.logged_in()) {
+            const std::string_view ways[] = {"down", "up", "right", "left"};
+            const auto way = std::find(std::begin(ways), std::end(ways), rest) - ways;
+            if (way == std::ssize(ways)) throw BadStep("there is no way " + rest);
+            net.change_character([way](Player& me) { me.direction = static_cast<Direction>(way); });
+        } else {
             throw BadStep("unknown step " + name);
         }
+    }
+
+    // The server answers in order: when the list of players has come, so has all that the packet brought about.
+    void send(json::object packet) {
+        NetworkClient& net = client_.context().net;
+        bool answered = false;
+        net.on("player_list", [&answered](const json::object&) { answered = true; });
+        net.send(std::move(packet));
+        net.request_player_list();
+        client_.frames_until([&] { return answered; });
+        net.on("player_list", {});
+        client_.frame();
     }
 
     void print_memory() {

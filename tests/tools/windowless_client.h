@@ -12,19 +12,20 @@
 
 #include "client/frame_loop.h"
 #include "client/login_loop.h"
+#include "tools/hands.h"
 
 namespace qm {
 
 // The whole client in a window that nobody sees. Its time goes only from frame to frame, by as much as is asked for;
 // what it hears from a server takes the time that it takes.
-class WindowlessClient {
+class WindowlessClient final : public Hands {
 public:
     explicit WindowlessClient(ClientSettings settings)
         : context_(hidden(std::move(settings)), nullptr, {[this] { return now_; }, wall_now}), loop_(context_) {
         loop_.start(login_loop(context_));
     }
 
-    ClientContext& context() { return context_; }
+    ClientContext& context() override { return context_; }
     bool goes_on() const { return loop_.goes_on(); }
     bool shows_form() const { return !context_.net.logged_in() && context_.screens.text_field(); }
 
@@ -34,13 +35,9 @@ public:
     };
     const std::vector<Frame>& frames() const { return frames_; }
 
-    void frame(std::chrono::milliseconds step = 16ms) {
+    void frame(std::chrono::milliseconds step = 16ms) override {
         draw(step);
         context_.window.present();
-    }
-    Image picture() {
-        draw(0ms);
-        return context_.window.present_and_capture();
     }
     // Says whether it came true within so many seconds.
     bool frames_until(const std::function<bool()>& done, int seconds = 20) {
@@ -52,43 +49,6 @@ public:
         return done();
     }
 
-    void give(Event event) { events_.push_back(std::move(event)); }
-    void key_down(Key key, bool ctrl = false) {
-        Event event;
-        event.kind = Event::Kind::key_down;
-        event.key = key;
-        event.ctrl = ctrl;
-        give(std::move(event));
-    }
-    void key_up(Key key) {
-        Event event;
-        event.kind = Event::Kind::key_up;
-        event.key = key;
-        give(std::move(event));
-    }
-    void press(Key key) {
-        key_down(key);
-        frame();
-        key_up(key);
-        frame();
-    }
-    void type(std::string text) {
-        Event event;
-        event.kind = Event::Kind::text;
-        event.text = std::move(text);
-        give(std::move(event));
-        frame();
-    }
-    // Places are those of the picture, whatever the size of the window.
-    void point(Point at) { point(Event::Kind::mouse_move, at, 0); }
-    void click(Point at) {
-        point(at);
-        point(Event::Kind::mouse_down, at, 1);
-        frame();
-        point(Event::Kind::mouse_up, at, 1);
-        frame();
-    }
-
 private:
     static ClientSettings hidden(ClientSettings settings) {
         settings.window.hidden = true;
@@ -96,25 +56,17 @@ private:
         return settings;
     }
 
-    void point(Event::Kind kind, Point at, int button) {
-        Event event;
-        event.kind = kind;
-        event.at = context_.window.viewport().to_window({at.x, at.y, 1, 1}).centre();
-        event.button = button;
-        give(std::move(event));
-    }
-
+    void redraw() override { draw(0ms); }
     void draw(std::chrono::milliseconds step) {
         now_ += step;
         const std::uint64_t images = Image::made(), texts = context_.fonts.rendered();
         const Tick begin = tick_now();
-        loop_.frame(std::exchange(events_, {}));
+        loop_.frame(take_events());
         const std::chrono::duration<double, std::milli> passed = tick_now() - begin;
         frames_.push_back({passed.count(), Image::made() - images, context_.fonts.rendered() - texts});
     }
 
     Tick now_ = tick_now();
-    std::vector<Event> events_;
     std::vector<Frame> frames_;
     ClientContext context_;
     FrameLoop loop_;

@@ -31,8 +31,6 @@ constexpr std::array ROUTES{
     Route{"world_time_update", handle_world_time},
     Route{"weather_state", handle_weather_state},
     Route{"encounter_state", handle_encounter_state},
-    Route{"announce", handle_announce},
-    Route{"error", handle_error},
 
     Route{"prof_anim", handle_prof_anim},
     Route{"prof_cooldown", handle_prof_cooldown},
@@ -50,6 +48,12 @@ constexpr std::array ROUTES{
     Route{"leaderboard_data", handle_leaderboard},
     Route{"friend_list", handle_friend_list},
     Route{"friend_request", handle_friend_request},
+    Route{"party_invite_request", handle_party_invite_request},
+    Route{"inn_rest_offer", handle_inn_rest_offer},
+    Route{"inn_rest_apply", handle_inn_rest_apply},
+    Route{"field_spell", handle_field_spell_answer},
+    Route{"announce", handle_announce},
+    Route{"error", handle_error},
 };
 
 } // namespace

@@ -63,8 +63,6 @@ void handle_npc_state(const Incoming& in);
 void handle_world_time(const Incoming& in);
 void handle_weather_state(const Incoming& in);
 void handle_encounter_state(const Incoming& in);
-void handle_announce(const Incoming& in);
-void handle_error(const Incoming& in);
 void handle_prof_cooldown(const Incoming& in);
 void handle_prof_lock(const Incoming& in);
 void handle_prof_snapshot(const Incoming& in);
@@ -82,5 +80,11 @@ void handle_auction_result(const Incoming& in);
 void handle_leaderboard(const Incoming& in);
 void handle_friend_list(const Incoming& in);
 void handle_friend_request(const Incoming& in);
+void handle_party_invite_request(const Incoming& in);
+void handle_inn_rest_offer(const Incoming& in);
+void handle_inn_rest_apply(const Incoming& in);
+void handle_field_spell_answer(const Incoming& in);
+void handle_announce(const Incoming& in);
+void handle_error(const Incoming& in);
 
 } // namespace qm

@@ -44,6 +44,32 @@ json::object progress_data(const Player& player, const ReportParts& parts, std::
     return data;
 }
 
+json::object changed_data(const Player& before, const Player& after, std::int64_t map_epoch) {
+    const json::object old = to_dict(before), snapshot = to_dict(after);
+    json::object data;
+    for (const auto& [key, value] : snapshot) {
+        const json::value* was = old.if_contains(key);
+        if (!was || *was != value) data[key] = value;
+    }
+    for (const auto& [key, value] : old) {
+        if (!snapshot.contains(key)) data[key] = 0; // a status that has ended
+    }
+    if (data.empty()) return data;
+
+    // Unless it is told that they are meant, the server takes neither plain hair nor fewer skills.
+    if (data.contains("hair_style") || data.contains("hair_color")) {
+        copy(snapshot, HAIR_PART, data);
+        data["hair_explicit"] = true;
+    }
+    if (data.contains("skill_tree_ranks")) copy(snapshot, SKILLS_PART, data);
+    for (const auto& [node, rank] : before.skill_tree_ranks) {
+        if (after.skill_tree_ranks[node] < rank) data["skill_tree_respec"] = true;
+    }
+    data["progress_only"] = true;
+    if (map_epoch > 0) data["map_epoch"] = map_epoch;
+    return data;
+}
+
 json::object arrival_data(const Player& player, std::int64_t map_epoch) {
     const json::object snapshot = to_dict(player);
     json::object data{{"player_id", player.id}};

@@ -62,10 +62,6 @@ public:
     virtual void time_told(const ClockReading&) {}
     virtual void weather_changed(const WeatherReport&) {}
     virtual void encounters_changed(bool /*enabled*/) {}
-    // For all to read, above the picture.
-    virtual void announced(const Announcement&) {}
-    // A fault on the server's side that concerns this player: a line of chat.
-    virtual void warned(const std::string& /*text*/) {}
 
     // Others at work, and the traces of it.
     virtual void gathers(const PlayerPtr&, const Gathering&) {}

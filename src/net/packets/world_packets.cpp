@@ -1,4 +1,3 @@
-#include "base/log.h"
 #include "base/numbers.h"
 #include "net/packets/packet_handlers.h"
 
@@ -56,23 +55,6 @@ void handle_weather_state(const Incoming& in) {
 void handle_encounter_state(const Incoming& in) {
     in.picture.world.read_encounters(in.packet);
     in.world.encounters_changed(in.picture.world.encounters_enabled());
-}
-
-void handle_announce(const Incoming& in) {
-    auto announcement = in.picture.world.read_announcement(in.packet);
-    if (!announcement) return;
-    const bool enters = in.stage == Stage::form && in.picture.roster.local(); // the town behind the form is about to go
-    if (in.stage == Stage::none || enters) {
-        in.picture.world.keep(std::move(*announcement));
-    } else {
-        in.world.announced(*announcement);
-    }
-}
-
-void handle_error(const Incoming& in) {
-    const std::string code = text_or(in.packet, "code", "UNKNOWN"), message = text_or(in.packet, "message", "");
-    log_line("[NET][ERROR] code={} msg={}", code, message);
-    in.world.warned(fmt::format("[Network Error {}] {}", code, message));
 }
 
 void handle_prof_cooldown(const Incoming& in) { read_node(in, WorldMirror::NodeFact::empty); }

@@ -2,6 +2,7 @@
 
 #include <cstdint>
 #include <deque>
+#include <optional>
 #include <string>
 #include <utility>
 #include <vector>
@@ -12,6 +13,21 @@
 namespace qm {
 
 // What the server reports for the panels that show it. They read it when they draw; `revision` grows with each report.
+
+struct Announcement {
+    std::string text;
+    std::chrono::milliseconds lasts{6'000};
+    Rgb color{255, 215, 0};
+};
+
+struct InnStay {
+    struct Offer {
+        std::string speaker, question; // of the priest; he may have no name
+    };
+    std::optional<Offer> offer;
+    std::uint32_t rests = 0; // nights that were paid for him
+    std::string morning;     // what is said after the last one
+};
 
 struct QuestLog {
     json::object definitions; // by quest id
@@ -69,6 +85,18 @@ struct PanelData {
     Market market;
     Leaderboard leaderboard;
     std::vector<FriendRequest> friend_requests; // unanswered; whoever answers one takes it out
+
+    // These wait until their panel takes them.
+    std::optional<Announcement> announcement;
+    std::optional<std::string> invitation; // who asks him into his party
+    std::optional<std::string> status_message;
+    InnStay inn;
+    std::deque<std::string> dialog_queue; // lines without a speaker, shown one after the other
+
+    // Each of them holds the player up, so only a few may wait.
+    void queue_line(std::string line) {
+        if (dialog_queue.size() < 4) dialog_queue.push_back(std::move(line));
+    }
 };
 
 } // namespace qm

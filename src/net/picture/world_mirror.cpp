@@ -138,18 +138,6 @@ std::optional<TownsmanState> WorldMirror::read_townsman(const json::value& state
     return townsman;
 }
 
-std::optional<Announcement> WorldMirror::read_announcement(const json::object& packet) const {
-    Announcement announcement{.text = text_or(packet, "message", "")};
-    if (trim(announcement.text).empty()) return std::nullopt;
-    announcement.lasts = milliseconds(bound<std::int64_t>(int_or(packet, "duration_ms", 6'000), 1'000, 20'000));
-    if (const json::value* color = find(packet, "color")) {
-        announcement.color = as_rgb(*color).value_or(announcement.color);
-    }
-    return announcement;
-}
-
-std::optional<Announcement> WorldMirror::take_announcement() { return std::exchange(announcement_, std::nullopt); }
-
 std::optional<Tick> WorldMirror::node_empty_until(const std::string& key) const { return find_deadline(empty_, key); }
 std::optional<Tick> WorldMirror::node_taken_until(const std::string& key) const { return find_deadline(taken_, key); }
 

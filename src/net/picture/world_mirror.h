@@ -51,12 +51,6 @@ struct TownsmanState {
     std::int64_t revision = 0;
 };
 
-struct Announcement {
-    std::string text;
-    std::chrono::milliseconds lasts{6'000};
-    Rgb color{255, 215, 0};
-};
-
 // Somebody's work at a gathering node, as others see it.
 struct Gathering {
     std::string skill, tool;
@@ -88,9 +82,6 @@ public:
     std::optional<Tick> node_empty_until(const std::string& key) const;
     std::optional<Tick> node_taken_until(const std::string& key) const;
 
-    // The last announcement that no world was there to show.
-    std::optional<Announcement> take_announcement();
-
     // --- What packets say. True, or a value, when it is news. ---
 
     bool read_clock(const json::object& packet, Tick now);
@@ -104,8 +95,6 @@ public:
     std::optional<DoorNews> read_door(const json::object& packet);
     std::optional<TownsmanState> read_townsman(const json::value& state);
     void forget_townsmen() { townsmen_.clear(); }
-    std::optional<Announcement> read_announcement(const json::object& packet) const;
-    void keep(Announcement announcement) { announcement_ = std::move(announcement); }
 
     enum class NodeFact { empty, taken };
     // The key of the node; nothing when the packet names none.
@@ -134,7 +123,6 @@ private:
     bool encounters_enabled_ = true;
     std::map<MapId, Doors> doors_;
     std::map<std::string, TownsmanState> townsmen_;
-    std::optional<Announcement> announcement_;
     Deadlines empty_, taken_;
 };
 

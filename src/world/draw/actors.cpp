@@ -19,9 +19,9 @@ struct Someone {
     const Townsman* townsman = nullptr;
 };
 
-Point ground_of(const FrameContext& frame, Point corner, int lower) {
-    const int half = frame.view.tile_size() / 2;
-    return {corner.x + half, corner.y + half + static_cast<int>(std::lround(lower * frame.view.zoom()))};
+Point ground_of(const View& view, Point corner, int lower) {
+    const int half = view.tile_size() / 2;
+    return {corner.x + half, corner.y + half + static_cast<int>(std::lround(lower * view.zoom()))};
 }
 
 // The square that a figure's frame fills when its feet are on the ground there.
@@ -60,6 +60,13 @@ Point tile_corner(const FrameContext& frame, Tile tile, PointF offset) {
     return frame.view.to_screen(PointF{static_cast<float>(tile.x), static_cast<float>(tile.y)} * size + offset);
 }
 
+Rect square_of(const PlayerFigure& figure, const MapDocument& map, const View& view) {
+    const PointF tile{static_cast<float>(figure.player->x), static_cast<float>(figure.player->y)};
+    const Point corner = view.to_screen(tile * float(map.tile_size()) + figure.walker.offset(map.tile_size()));
+    const Point feet = figure.look.feet(figure.walker.pose(figure.player->direction));
+    return square_at(ground_of(view, corner, PLAYER_LOWER), feet, ActorSheet::SIDE, view.zoom());
+}
+
 bool is_seen(const Scene& scene, const PlayerFigure& figure) {
     return !figure.player->look.invis || scene.sees_invisible || figure.player->id == scene.local_id;
 }
@@ -79,12 +86,13 @@ void draw_everybody(const FrameContext& frame) {
         if (!is_seen(frame.scene, figure)) continue;
         const Point corner = tile_corner(frame, tile_of(*figure.player), figure.walker.offset(tile_size));
         if (near.contains(corner))
-            everybody.push_back({.ground = ground_of(frame, corner, PLAYER_LOWER), .player = &figure});
+            everybody.push_back({.ground = ground_of(frame.view, corner, PLAYER_LOWER), .player = &figure});
     }
     for (const Townsman& townsman : frame.scene.people.all()) {
         if (!is_seen(frame.scene, townsman)) continue;
         const Point corner = tile_corner(frame, townsman.place.tile, townsman.offset(tile_size));
-        if (near.contains(corner)) everybody.push_back({.ground = ground_of(frame, corner, 0), .townsman = &townsman});
+        if (near.contains(corner))
+            everybody.push_back({.ground = ground_of(frame.view, corner, 0), .townsman = &townsman});
     }
     std::stable_sort(everybody.begin(), everybody.end(),
                      [](const Someone& a, const Someone& b) { return a.ground.y < b.ground.y; });

@@ -14,5 +14,7 @@ bool is_seen(const Scene& scene, const Townsman& townsman);
 
 // The upper left corner of somebody's tile on the screen, with his way to the next one. Names hang from it.
 Point tile_corner(const FrameContext& frame, Tile tile, PointF offset);
+// What the picture of a player fills on the screen.
+Rect square_of(const PlayerFigure& figure, const MapDocument& map, const View& view);
 
 } // namespace qm

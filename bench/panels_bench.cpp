@@ -1,0 +1,66 @@
+// What the panels cost, beside the frame of the town beneath them: machines differ, ratios don't. Fails when a quiet
+// frame makes an image or renders a text.
+//
+//     panels_bench     with the game's data in data/, or in the folder that QM_ASSET_DIR names
+#include "app/client_context.h"
+#include "best_time.h"
+#include "panels/hud/minimap.h"
+#include "play/play.h"
+#include "tools/playground.h"
+
+namespace {
+
+using namespace qm;
+
+struct Row {
+    const char* what;
+    double allowed; // times the town alone
+    void (*open)(Playground& ground, Guest& guest);
+};
+
+// One row for each panel. The guest is a game master, and has the bar and the minimap before him.
+const Row ROWS[] = {
+    {"the fixtures", 1.5, [](Playground&, Guest&) {}},
+    {"the inn's question", 2, [](Playground&, Guest& guest) { guest.talk_to("Hesta"); }},
+};
+
+// Says whether its quiet frames made nothing.
+bool measure(const Row& row) {
+    Playground ground;
+    Guest& guest = ground.join(Playground::MASTER);
+    row.open(ground, guest);
+    ClientContext& context = guest.context();
+    Canvas& canvas = context.window.canvas();
+    const auto draw_all = [&] { context.screens.draw(canvas, context.window.viewport()); };
+    const auto made = [&] { return Image::made() + context.fonts.rendered(); };
+
+    // The map bakes what lies just out of sight a little at a time.
+    const double town = best_time([&] { guest.play().world.draw(canvas); }, 200);
+    report(row.what, best_time(draw_all, 200), "the town alone", town, row.allowed);
+    const std::uint64_t before = made();
+    for (int i = 0; i < 10; ++i) guest.frame();
+    if (made() != before) fmt::print("    10 quiet frames made {} images and texts\n", made() - before);
+    return made() == before;
+}
+
+void measure_miniature() {
+    const Assets assets = Assets::find();
+    MapPicturePtr town;
+    const double load = best_time([&] { town = MapShelf(assets).get(MapId("wendlemoor"), true); }, 5);
+    report("the minimap's picture",
+           best_time(
+               [&] {
+                   miniature_of(*town, {164, 164});
+               },
+               5),
+           "the map's first load", load, 1);
+}
+
+} // namespace
+
+int main() {
+    bool quiet = true;
+    for (const Row& row : ROWS) quiet = measure(row) && quiet;
+    measure_miniature();
+    return quiet ? 0 : 1;
+}

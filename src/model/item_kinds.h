@@ -1,0 +1,21 @@
+// What kind of thing an item is to the player who sorts his bag. Old items say little about themselves, so their names
+// count too.
+#pragma once
+
+#include "model/item.h"
+
+namespace qm {
+
+// The tabs of the bag. What fits no other one shows under `all` alone.
+enum class ItemCategory { all, equipment, consumables, crafting };
+ItemCategory inv_category(const Item& item);
+
+// An item may be several of these, or none.
+bool is_equippable(const Item& item);
+bool is_consumable_item(const Item& item);
+bool is_crafting_material_item(const Item& item);
+
+// By its type alone: food, potions and the like.
+bool has_consumable_type(const Item& item);
+
+} // namespace qm

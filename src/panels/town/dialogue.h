@@ -1,0 +1,54 @@
+#pragma once
+
+#include <cstdint>
+#include <string>
+
+#include "play/panel.h"
+#include "ui/yes_no.h"
+
+namespace qm {
+
+class Townsman;
+
+// One line of speech at the bottom of the screen, under the speaker's name and face. It goes by itself when there was
+// time to read it, unless it is one of the inn's two questions.
+class Dialogue final : public Panel {
+public:
+    explicit Dialogue(Play& play) : Panel(play, "DIALOGUE") {}
+
+    void say(const Townsman& speaker, std::string_view text);
+    void offer_a_bed(const Townsman& innkeeper);
+    // For a panel that opens in place of the line.
+    void close();
+
+    Grip grip() const override;
+    bool handle(const Event& event, const Pointer& pointer) override;
+    void update(Tick now) override;
+    void draw(Canvas& canvas, const Pointer& pointer) override;
+    // At a question it answers No.
+    void back() override { answer(false); }
+
+private:
+    struct Speaker {
+        std::string name; // empty: the game itself speaks
+        Image face;
+    };
+    enum class Question { none, bed, priest };
+
+    static Speaker speaker_of(const Townsman& townsman);
+    void show(Speaker speaker, std::string_view text, Question question);
+    void answer(bool yes);
+    void draw_speaker(Canvas& canvas, const Rect& box) const;
+    void draw_question(Canvas& canvas, const Rect& box, const Pointer& pointer);
+
+    Speaker speaker_;
+    std::string text_; // empty while nothing is said
+    Tick until_;
+    Question question_ = Question::none;
+    YesNo answers_;
+
+    Speaker innkeeper_; // who was spoken to last; he lends the priest his face
+    std::uint32_t rests_seen_ = 0;
+};
+
+} // namespace qm

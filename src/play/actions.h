@@ -1,0 +1,13 @@
+#pragma once
+
+namespace qm {
+
+// What a player can ask for on the map, by a key or by a button of some panel. client/play_screen.cpp says which key
+// asks for which, and carries them out: that is the only way from one panel to another.
+enum class Action : int {
+    interact, // with whom or what he faces
+    menu,
+    minimap,
+};
+
+} // namespace qm

@@ -1,0 +1,28 @@
+#pragma once
+
+#include <algorithm>
+
+#include "engine/geometry.h"
+
+namespace qm {
+
+// Where the fixtures stand in this frame, so that other panels can keep clear of them. Each fixture writes its own
+// place in its `update`.
+struct Layout {
+    Size screen;
+    int bar_top = 0;       // 0: there is no bar
+    int touch_top = 0;     // of the row of round buttons; 0: there is none
+    Rect minimap;          // empty while it is hidden
+    int banner_bottom = 0; // 0: nothing is announced
+
+    // Where the free part of the screen ends.
+    int floor() const { return std::min(bar_top > 0 ? bar_top : screen.h, touch_top > 0 ? touch_top : screen.h); }
+    // In the middle of that part, and made smaller where it wouldn't fit.
+    Rect above_bar(Size wanted) const {
+        constexpr int MARGINS = 16;
+        return centred({std::min(wanted.w, screen.w - MARGINS), std::min(wanted.h, floor() - MARGINS)},
+                       {screen.w / 2, floor() / 2});
+    }
+};
+
+} // namespace qm

@@ -1,0 +1,165 @@
+#include "play/panel_stack.h"
+
+#include <algorithm>
+
+#include "base/log.h"
+#include "ui/presses.h"
+
+namespace qm {
+
+using Kind = Event::Kind;
+
+PanelStack::PanelStack(std::vector<Panel*> order_of_input, std::vector<Panel*> order_of_drawing)
+    : hearing_(std::move(order_of_input)), drawing_(std::move(order_of_drawing)), all_(hearing_) {
+    for (Panel* panel : drawing_) {
+        if (std::find(all_.begin(), all_.end(), panel) == all_.end()) all_.push_back(panel);
+    }
+    grips_.resize(all_.size(), Grip::closed);
+}
+
+template <class Call>
+void PanelStack::guard(Panel& panel, std::string_view step, Call call) {
+    try {
+        call();
+    } catch (const std::exception& error) {
+        if (failed_.emplace(&panel, step).second) log_line("[{}][{}][WARN] {}", panel.tag(), step, error.what());
+    }
+}
+
+// ---- Grips ----------------------------------------------------------------------------------------------------------
+
+Panel* PanelStack::strongest() const {
+    const auto found = std::max_element(all_.begin(), all_.end(),
+                                        [](const Panel* a, const Panel* b) { return a->grip() < b->grip(); });
+    return found == all_.end() ? nullptr : *found;
+}
+
+Grip PanelStack::strongest_grip() const {
+    const Panel* panel = strongest();
+    return panel ? panel->grip() : Grip::closed;
+}
+
+bool PanelStack::back() {
+    if (strongest_grip() <= Grip::fixture) return false;
+    Panel& panel = *strongest();
+    guard(panel, "BACK", [&] { panel.back(); });
+    return true;
+}
+
+void PanelStack::latch_if_a_grip_changed() {
+    for (std::size_t i = 0; i < all_.size(); ++i) {
+        const Grip grip = all_[i]->grip();
+        if (std::exchange(grips_[i], grip) != grip) keys_.latch();
+    }
+}
+
+// ---- Events ---------------------------------------------------------------------------------------------------------
+
+bool PanelStack::handle(const Event& event, const Pointer& pointer) {
+    latch_if_a_grip_changed();
+    if (keys_.swallows(event)) return true;
+    keys_.watch(event);
+    switch (event.kind) {
+        case Kind::key_down:
+        case Kind::key_up:
+        case Kind::text:
+        case Kind::text_editing:
+            return handle_key(event, pointer);
+        case Kind::mouse_down:
+        case Kind::mouse_up:
+        case Kind::mouse_move:
+        case Kind::wheel:
+            return handle_pointer(event, pointer);
+        case Kind::focus_lost:
+        case Kind::to_background:
+            let_go();
+            return false;
+        default:
+            return std::any_of(hearing_.begin(), hearing_.end(),
+                               [&](Panel* panel) { return offer(*panel, event, pointer); });
+    }
+}
+
+// What fails half-way counts as used: it may have done its work.
+bool PanelStack::offer(Panel& panel, const Event& event, const Pointer& pointer) {
+    if (panel.grip() == Grip::closed) return false;
+    bool used = true;
+    guard(panel, "EVENT", [&] { used = panel.handle(event, pointer); });
+    return used;
+}
+
+bool PanelStack::handle_key(const Event& event, const Pointer& pointer) {
+    const Grip grip = strongest_grip();
+    const bool used = grip == Grip::modal ? offer(*strongest(), event, pointer)
+                                          : std::any_of(hearing_.begin(), hearing_.end(),
+                                                        [&](Panel* panel) { return offer(*panel, event, pointer); });
+    if (used) return true;
+    const Key key = newly_pressed(event);
+    if (key == Key::app_back || (cancels(key) && grip >= Grip::halts)) return back();
+    return grip == Grip::modal;
+}
+
+bool PanelStack::handle_pointer(const Event& event, const Pointer& pointer) {
+    last_pointer_ = pointer;
+    if (event.kind == Kind::mouse_down && event.button == held_button_) release_pointer(); // its release got lost
+    if (holder_) {
+        Panel& holder = *holder_;
+        if (event.kind == Kind::mouse_up && event.button == held_button_) holder_ = nullptr;
+        offer(holder, event, pointer);
+        return true;
+    }
+    if (event.kind == Kind::mouse_up) return false;
+
+    for (Panel* panel : hearing_) {
+        if (offer(*panel, event, pointer)) {
+            if (event.kind == Kind::mouse_down) {
+                holder_ = panel;
+                held_button_ = event.button;
+            }
+            return true;
+        }
+        if (panel->grip() == Grip::modal) return true;
+    }
+    return false;
+}
+
+void PanelStack::release_pointer() {
+    if (!holder_) return;
+    Event release;
+    release.kind = Kind::mouse_up;
+    release.button = held_button_;
+    release.at = last_pointer_.at;
+    offer(*std::exchange(holder_, nullptr), release, last_pointer_);
+}
+
+void PanelStack::let_go() {
+    keys_ = {};
+    release_pointer();
+}
+
+// ---- The frame ------------------------------------------------------------------------------------------------------
+
+void PanelStack::update(Tick now) {
+    for (Panel* panel : all_) guard(*panel, "UPDATE", [&] { panel->update(now); });
+}
+
+void PanelStack::draw(Canvas& canvas, const Pointer& pointer) {
+    const auto modal =
+        std::find_if(hearing_.begin(), hearing_.end(), [](const Panel* panel) { return panel->grip() == Grip::modal; });
+    for (Panel* panel : drawing_) {
+        if (panel->grip() == Grip::closed) continue;
+        // Buttons light up only where a press would reach them.
+        const bool reached = std::find(hearing_.begin(), hearing_.end(), panel) <= modal;
+        guard(*panel, "DRAW", [&] { panel->draw(canvas, reached ? pointer : pointer.away()); });
+    }
+}
+
+std::optional<Rect> PanelStack::text_field() const {
+    for (const Panel* panel : hearing_) {
+        if (panel->grip() == Grip::closed) continue;
+        if (const auto field = panel->text_field()) return field;
+    }
+    return std::nullopt;
+}
+
+} // namespace qm

@@ -1,0 +1,58 @@
+#pragma once
+
+#include <set>
+#include <utility>
+#include <vector>
+
+#include "play/panel.h"
+#include "ui/key_latch.h"
+
+namespace qm {
+
+// Hands events to the panels and lets them draw. It knows none of them by name: all that it decides follows from their
+// order and their grips. And it does once what each of them would have to do:
+//
+// - A key that was down when any grip changed means nothing until it is pressed anew.
+// - Who took a press of the pointer gets its moves and its release. A window that loses the focus lets go.
+// - A panel that throws costs only its own turn, and one line in the log.
+class PanelStack {
+public:
+    // The first one hears first, and is drawn first. A panel may be missing in one of the two.
+    PanelStack(std::vector<Panel*> order_of_input, std::vector<Panel*> order_of_drawing);
+
+    // False when the event is left for the map.
+    bool handle(const Event& event, const Pointer& pointer);
+    void update(Tick now);
+    void draw(Canvas& canvas, const Pointer& pointer);
+    std::optional<Rect> text_field() const;
+
+    Grip strongest_grip() const;
+    bool may_walk() const { return strongest_grip() < Grip::halts; }
+    // Goes to the strongest grip, and among equals to the first in the order of input. False when nothing is open.
+    bool back();
+    // Keys and pointer are somebody else's from now on, so their releases won't come.
+    void let_go();
+
+private:
+    Panel* strongest() const;
+    void latch_if_a_grip_changed();
+    bool handle_key(const Event& event, const Pointer& pointer);
+    bool handle_pointer(const Event& event, const Pointer& pointer);
+    void release_pointer();
+    bool offer(Panel& panel, const Event& event, const Pointer& pointer);
+    template <class Call>
+    void guard(Panel& panel, std::string_view step, Call call);
+
+    std::vector<Panel*> hearing_, drawing_;
+    std::vector<Panel*> all_; // in the order of input, and then those that hear nothing
+    std::vector<Grip> grips_; // of `all_`, at the last event
+    KeyLatch keys_;
+
+    Panel* holder_ = nullptr; // of the pointer
+    int held_button_ = 0;
+    Pointer last_pointer_;
+
+    std::set<std::pair<const Panel*, std::string_view>> failed_;
+};
+
+} // namespace qm

@@ -1,0 +1,55 @@
+#include "play/play.h"
+
+#include "app/client_context.h"
+#include "base/log.h"
+#include "rules/field_spells.h"
+
+namespace qm {
+
+Play::Play(ClientContext& client, World& shown, const Surroundings& surroundings, Asker asker)
+    : context(client),
+      net(client.net),
+      type(client.type),
+      world(shown),
+      around(surroundings),
+      icons(client.assets),
+      layout{.screen = client.window.canvas().size()},
+      player_(client.net.roster().local()),
+      asker_(std::move(asker)) {}
+
+Tick Play::now() const { return context.clock.tick(); }
+
+void Play::sound(std::string_view stem) const { context.audio.play_sfx(stem); }
+
+bool Play::prepare_spell(const std::string& spell, AimBy by) {
+    const std::string fault = player_->in_combat ? std::string(NOT_IN_COMBAT) : fault_in_field_spell(*player_, spell);
+    if (!fault.empty()) {
+        show_party_message(fault);
+        return false;
+    }
+    aim_ = {spell, by};
+    show_party_message(fmt::format("Click a target to cast {}.", spell));
+    sound("menu_confirm");
+    return true;
+}
+
+bool Play::cast_aimed_spell(std::string_view target_id) {
+    if (!aim_) return false;
+    const std::string spell = std::exchange(aim_, std::nullopt)->spell;
+    const std::string fault = player_->in_combat ? std::string(NOT_IN_COMBAT) : fault_in_field_cast(*player_, spell);
+    // Left as it is, the text takes the request to click off the screen.
+    FieldCast outcome{.cast = fault.empty(), .text = fault};
+    if (outcome.cast && target_id == player_->id) {
+        const bool worked = guarded("[SPELL][ERR]", [&] {
+            net.change_character([&](Player& me) { outcome = cast_field_spell(me, spell, me, around.random); });
+        });
+        if (!worked) outcome = {false, "Spell failed."};
+    } else if (outcome.cast) {
+        // Two characters change, so it is the server's to do. Its answer says how it went.
+        net.send({{"type", "field_spell"}, {"target_id", target_id}, {"spell_name", spell}});
+    }
+    show_party_message(std::move(outcome.text));
+    return outcome.cast;
+}
+
+} // namespace qm

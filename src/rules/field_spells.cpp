@@ -1,0 +1,44 @@
+#include "rules/field_spells.h"
+
+#include <algorithm>
+
+#include "base/text.h"
+#include "rules/workup_ability.h"
+
+namespace qm {
+
+bool spell_ok_outside(const Ability& spell) {
+    if (const auto* learned = dynamic_cast<const WorkupAbility*>(&spell)) {
+        const AbilitySpec& spec = learned->spec();
+        if (spec.base_heal_value > 0 || contains_any(lower(spec.description), {"heal", "cleanse", "cure", "barrier",
+                                                                               "shield", "restore", "revive"})) {
+            return true;
+        }
+    }
+    const std::string name = normalize_name(spell.name());
+    return name == "heal" || name == "greaterheal" || name == "cleanse" || name == "clense";
+}
+
+AbilityPtr known_spell(const Actor& caster, std::string_view name) {
+    const auto spell = std::find_if(caster.magic.begin(), caster.magic.end(),
+                                    [name](const AbilityPtr& one) { return one->name() == name; });
+    return spell == caster.magic.end() ? nullptr : *spell;
+}
+
+std::string fault_in_field_spell(const Actor& caster, std::string_view name) {
+    const AbilityPtr spell = known_spell(caster, name);
+    if (!spell) return caster.name + " tried to cast an invalid spell.";
+    return spell_ok_outside(*spell) ? "" : "That spell can't be used outside combat.";
+}
+
+std::string fault_in_field_cast(const Actor& caster, std::string_view name) {
+    if (std::string fault = fault_in_field_spell(caster, name); !fault.empty()) return fault;
+    return caster.mp < known_spell(caster, name)->facts().cost ? caster.name + " doesn't have enough MP!" : "";
+}
+
+FieldCast cast_field_spell(Actor& caster, std::string_view name, Actor& target, Random& random) {
+    if (std::string fault = fault_in_field_cast(caster, name); !fault.empty()) return {false, std::move(fault)};
+    return {true, known_spell(caster, name)->use(caster, &target, random).text};
+}
+
+} // namespace qm

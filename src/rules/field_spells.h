@@ -1,0 +1,29 @@
+// Spells outside a fight. The client casts them on its own character and the server on others, by the same rules.
+#pragma once
+
+#include <string>
+#include <string_view>
+
+#include "model/actor.h"
+
+namespace qm {
+
+// Those that heal, cure or shield.
+bool spell_ok_outside(const Ability& spell);
+
+// nullptr when he knows none of this name.
+AbilityPtr known_spell(const Actor& caster, std::string_view name);
+
+inline constexpr std::string_view NOT_IN_COMBAT = "You can't cast while in combat.";
+// Why this spell is none that he can cast outside a fight, in words for him; empty when it is.
+std::string fault_in_field_spell(const Actor& caster, std::string_view name);
+// The same for the moment of casting, when he also needs the mana.
+std::string fault_in_field_cast(const Actor& caster, std::string_view name);
+
+struct FieldCast {
+    bool cast = false; // when it wasn't, nobody has changed
+    std::string text;
+};
+FieldCast cast_field_spell(Actor& caster, std::string_view name, Actor& target, Random& random);
+
+} // namespace qm

@@ -1,0 +1,19 @@
+// The questions that nearly everybody has about an event.
+#pragma once
+
+#include "engine/input.h"
+
+namespace qm {
+
+// The key that goes down, or Key::none. For moving through a list: a key that is held counts again and again.
+inline Key pressed(const Event& event) { return event.kind == Event::Kind::key_down ? event.key : Key::none; }
+// The same for what must happen once, however long the key is held.
+inline Key newly_pressed(const Event& event) { return event.repeated ? Key::none : pressed(event); }
+
+constexpr bool confirms(Key key) { return key == Key::enter || key == Key::keypad_enter || key == Key::space; }
+constexpr bool cancels(Key key) { return key == Key::escape || key == Key::backspace; }
+
+inline bool is_left_press(const Event& event) { return event.kind == Event::Kind::mouse_down && event.button == 1; }
+inline bool is_right_press(const Event& event) { return event.kind == Event::Kind::mouse_down && event.button == 3; }
+
+} // namespace qm

@@ -1,0 +1,34 @@
+#pragma once
+
+#include <cstdint>
+
+#include "engine/canvas.h"
+#include "engine/input.h"
+#include "ui/pointer.h"
+
+namespace qm {
+
+// A whole number between two others, chosen with the pointer: a quantity, a price.
+class Slider {
+public:
+    // The value stays within them. A `high` below `low` counts as `low`.
+    void set_range(std::int64_t low, std::int64_t high);
+    void set_value(std::int64_t value);
+    std::int64_t value() const { return value_; }
+
+    // A left press on track or knob, and the moves and the release that follow it; says whether the event was one of
+    // them. Beyond the track's ends the pointer means those ends.
+    bool handle(const Event& event, const Pointer& pointer);
+    void draw(Canvas& canvas, const Rect& track, Rgb colour);
+
+private:
+    static constexpr int KNOB = 8; // radius
+
+    Point knob() const;
+
+    std::int64_t low_ = 0, high_ = 0, value_ = 0;
+    Rect track_; // where it was drawn
+    bool dragged_ = false;
+};
+
+} // namespace qm

@@ -1,0 +1,95 @@
+#include "tools/hands.h"
+
+#include <stdexcept>
+
+#include "app/client_context.h"
+#include "base/text.h"
+
+namespace qm {
+
+using Kind = Event::Kind;
+
+std::vector<Event> Hands::take_events() { return std::exchange(events_, {}); }
+
+void Hands::key_down(Key key, bool ctrl) { give({.kind = Kind::key_down, .key = key, .ctrl = ctrl}); }
+void Hands::key_repeats(Key key) { give({.kind = Kind::key_down, .key = key, .repeated = true}); }
+void Hands::key_up(Key key) { give({.kind = Kind::key_up, .key = key}); }
+
+void Hands::use_pointer(Kind kind, Point at, int button) {
+    give({.kind = kind, .button = button, .at = context().window.viewport().to_window({at.x, at.y, 1, 1}).centre()});
+}
+
+void Hands::point(Point at) { use_pointer(Kind::mouse_move, at, 0); }
+void Hands::button_down(Point at, int button) { use_pointer(Kind::mouse_down, at, button); }
+void Hands::button_up(Point at, int button) { use_pointer(Kind::mouse_up, at, button); }
+
+void Hands::press(Key key) {
+    key_down(key);
+    frame();
+    key_up(key);
+    frame();
+}
+
+void Hands::type(std::string text) {
+    give({.kind = Kind::text, .text = std::move(text)});
+    frame();
+}
+
+void Hands::click(Point at, int button) {
+    point(at);
+    button_down(at, button);
+    frame();
+    button_up(at, button);
+    frame();
+}
+
+void Hands::click(std::string_view text) {
+    const std::optional<Rect> place = place_of(text);
+    if (!place) throw std::runtime_error(fmt::format("\"{}\" isn't among: {}", text, join(texts(), " | ")));
+    click(place->centre());
+}
+
+void Hands::drag(Point from, Point to) {
+    point(from);
+    button_down(from);
+    frame();
+    point(to);
+    frame();
+    button_up(to);
+    frame();
+}
+
+void Hands::wheel(int steps) {
+    give({.kind = Kind::wheel, .steps = {0, steps}});
+    frame();
+}
+
+std::vector<Hands::Written> Hands::written() {
+    std::vector<Written> all;
+    Canvas& canvas = context().window.canvas();
+    canvas.watch_text([&all](std::string_view text, const Rect& place) { all.push_back({std::string(text), place}); });
+    redraw();
+    canvas.watch_text({});
+    return all;
+}
+
+std::vector<std::string> Hands::texts() {
+    std::vector<std::string> all;
+    for (Written& one : written()) all.push_back(std::move(one.text));
+    return all;
+}
+
+std::optional<Rect> Hands::place_of(std::string_view text) {
+    std::optional<Rect> exact, within;
+    for (const Written& one : written()) {
+        if (contains(one.text, text)) (one.text == text ? exact : within) = one.place;
+    }
+    return exact ? exact : within;
+}
+
+Image Hands::picture() {
+    redraw();
+    return context().window.present_and_capture();
+}
+
+} // namespace qm

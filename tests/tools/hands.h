@@ -1,0 +1,73 @@
+#pragma once
+
+#include <optional>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "base/clock.h"
+#include "engine/image.h"
+#include "engine/input.h"
+
+namespace qm {
+
+struct ClientContext;
+
+// A player's hands and eyes at a client in a window that nobody sees. Places are those of the picture, whatever the
+// size of the window.
+class Hands {
+public:
+    virtual ~Hands() = default;
+    virtual ClientContext& context() = 0;
+    // Hands over what was done since the last one, and draws.
+    virtual void frame(std::chrono::milliseconds step = 16ms) = 0;
+
+    // --- These wait for the next frame. ---
+
+    void give(Event event) { events_.push_back(std::move(event)); }
+    void key_down(Key key, bool ctrl = false);
+    // What a key that is held sends again and again.
+    void key_repeats(Key key);
+    void key_up(Key key);
+    void point(Point at);
+    void button_down(Point at, int button = 1);
+    void button_up(Point at, int button = 1);
+
+    // --- These take their frames. ---
+
+    void press(Key key);
+    void type(std::string text);
+    void click(Point at, int button = 1);
+    // On the topmost text that has this in it. Throws when there is none.
+    void click(std::string_view text);
+    void drag(Point from, Point to);
+    // Up is positive.
+    void wheel(int steps);
+
+    // --- What is written on the screen now. Text that was made into a picture beforehand, as names on the map are,
+    // isn't seen. ---
+
+    struct Written {
+        std::string text;
+        Rect place;
+    };
+    // In the order of drawing.
+    std::vector<Written> written();
+    std::vector<std::string> texts();
+    // Of the topmost text that is exactly this, else of the topmost that has it in it.
+    std::optional<Rect> place_of(std::string_view text);
+    bool shows(std::string_view text) { return place_of(text).has_value(); }
+    Image picture();
+
+protected:
+    std::vector<Event> take_events();
+    // Draws once more, without any time passing and without showing it.
+    virtual void redraw() = 0;
+
+private:
+    void use_pointer(Event::Kind kind, Point at, int button);
+
+    std::vector<Event> events_;
+};
+
+} // namespace qm

@@ -1,0 +1,261 @@
+#include "tools/playground.h"
+
+#include <list>
+
+#include "base/log.h"
+#include "base/settings.h"
+#include "base/text.h"
+#include "characters/snapshot.h"
+#include "client/frame_loop.h"
+#include "client/game.h"
+#include "client/login_loop.h"
+#include "play/panel_stack.h"
+#include "play/play.h"
+#include "server/table.h"
+#include "tools/late_line.h"
+
+namespace qm {
+namespace {
+
+constexpr std::chrono::milliseconds FRAME{16};
+
+ServerSettings server_settings() {
+    ServerSettings settings;
+    settings.gm_ids = Playground::MASTER;
+    return settings;
+}
+
+ClientSettings client_settings(const fs::path& save_folder) {
+    setenv("SDL_VIDEODRIVER", "dummy", 0);
+    setenv("QM_USE_OPENGL", "0", 0);
+    setenv("QM_SAVE_DIR", save_folder.c_str(), 1);
+    ClientSettings settings = ClientSettings::from_environment();
+    settings.window.hidden = true;
+    settings.window.vsync = false;
+    return settings;
+}
+
+// Keeps the lines of the log for as long as it lives.
+class KeptLog {
+public:
+    KeptLog() {
+        set_log_sink([this](std::string_view line) {
+            const std::lock_guard lock(mutex_);
+            lines_.emplace_back(line);
+        });
+    }
+    ~KeptLog() {
+        set_log_sink({});
+        if (!testing::Test::HasFailure()) return;
+        for (const std::string& line : lines_) {
+            if (contains_any(line, {"WARN]", "ERR]"})) write_log_line(line);
+        }
+    }
+    int count(std::string_view part) const {
+        const std::lock_guard lock(mutex_);
+        return int(std::count_if(lines_.begin(), lines_.end(), [&](const auto& line) { return contains(line, part); }));
+    }
+
+private:
+    mutable std::mutex mutex_;
+    std::vector<std::string> lines_;
+};
+
+Seat& seat_of(Table& table, const std::string& name) {
+    Seat& seat = table.connect();
+    seat.name = name;
+    if (!table.server->accounts.taken(name)) {
+        seat.says({{"type", "register"}, {"username", name}, {"password", "secret"}});
+    }
+    seat.clear();
+    seat.says({{"type", "login"}, {"username", name}, {"password", "secret"}, {"version", "9999"}});
+    return seat;
+}
+
+void make_character(Table& table, const std::string& name, const std::function<void(Player&)>& prepare) {
+    Seat& seat = seat_of(table, name);
+    Player player = player_from_dict(seat.last("login_result").at("data").at("player").as_object());
+    prepare(player);
+    PlayerRecord& record = seat.record();
+    for (const auto& [key, value] : to_dict(player)) {
+        const bool is_place = key == "map" || key == "x" || key == "y" || key == "direction" || key == "map_epoch";
+        if (!is_place && key != "max_hp" && key != "max_mp") record.set(key, value);
+    }
+    if (player.options) record.set("options", *player.options);
+    table.server->players.go_to_map(record, MapId(player.map).wire_path(), player.x, player.y);
+    record.face(static_cast<int>(player.direction));
+    seat.leaves();
+}
+
+} // namespace
+
+struct Playground::Parts {
+    KeptLog log;
+    Table table{server_settings()};
+    std::list<Guest> guests;
+};
+
+struct Guest::Client {
+    Client(Table& table, const std::string& name)
+        : seat(seat_of(table, name)),
+          context(client_settings(table.folder / "clients" / name), nullptr,
+                  {[&table] { return table.now.tick; }, [&table] { return table.now.wall; }}) {}
+
+    Seat& seat;
+    LateLine up, down;
+    std::vector<json::object> sent;
+    ClientContext context;
+    std::optional<Game> game;
+    std::unique_ptr<Screens::Opened> shown;
+    FrameLoop loop{context};
+};
+
+// ---- The ground -----------------------------------------------------------------------------------------------------
+
+Playground::Playground() : parts_(std::make_unique<Parts>()) {
+    setenv("QM_ASSET_DIR", QM_SOURCE_DIR "/data", 0);
+    fs::create_directory_symlink(fs::absolute(text_setting("QM_ASSET_DIR", "")), table().folder / "data");
+    table().start();
+}
+
+Playground::~Playground() = default;
+
+Table& Playground::table() { return parts_->table; }
+int Playground::logged(std::string_view part) const { return parts_->log.count(part); }
+
+Guest& Playground::join(const std::string& name, const std::function<void(Player&)>& prepare) {
+    Guest& guest = parts_->guests.emplace_back(*this, name, prepare);
+    pass(5 * FRAME);
+    return guest;
+}
+
+void Playground::pass(std::chrono::milliseconds time) {
+    do {
+        table().pass(std::min(time, FRAME));
+        time -= FRAME;
+        for (Guest& guest : parts_->guests) guest.exchange_lines();
+        for (Guest& guest : parts_->guests) {
+            guest.exchange_lines();
+            ClientContext& context = guest.context();
+            const std::vector<Event> events = guest.take_events();
+            if (!events.empty() || time <= 0ms) {
+                guest.client_->loop.frame(events);
+            } else {
+                guest.client_->loop.turn();
+                context.screens.update(table().now.tick, context.window.canvas().size());
+            }
+        }
+    } while (time > 0ms);
+}
+
+// ---- A guest --------------------------------------------------------------------------------------------------------
+
+Guest::Guest(Playground& ground, const std::string& name, const std::function<void(Player&)>& prepare)
+    : ground_(ground), name_(name) {
+    if (prepare) make_character(ground.table(), name, prepare);
+    log_in();
+}
+
+Guest::~Guest() = default;
+
+void Guest::log_in() {
+    client_ = std::make_unique<Client>(ground_.table(), name_);
+    Client& client = *client_;
+    net().watch_sending([this, &client](const json::object& packet) {
+        client.sent.push_back(packet);
+        client.up.put(write_json(packet), ground_.table().now.tick + delay, jitter);
+    });
+    for (const json::object& packet : client.seat.heard()) {
+        if (text_or(packet, "type", "") == "login_result") {
+            net().enter(packet, name_);
+        } else {
+            net().receive(packet);
+        }
+    }
+    client.seat.clear();
+    client.game.emplace(client.context);
+    client.shown.reset(new Screens::Opened(client.context.screens.open(*client.game)));
+    client.loop.start(play_until_logout(client.context, *client.game));
+}
+
+void Guest::log_in_again() {
+    client_->seat.leaves();
+    client_.reset();
+    log_in();
+    ground_.pass(5 * FRAME);
+}
+
+void Guest::exchange_lines() {
+    const Tick now = ground_.table().now.tick;
+    while (const auto line = client_->up.take(now)) client_->seat.writes(*line);
+    for (const json::object& packet : client_->seat.heard()) client_->down.put(write_json(packet), now + delay, jitter);
+    client_->seat.clear();
+    while (const auto line = client_->down.take(now)) net().receive(decode_line(*line, BadBytes::replace).packet);
+}
+
+void Guest::frame(std::chrono::milliseconds step) { ground_.pass(step); }
+void Guest::redraw() { client_->loop.frame(take_events()); }
+
+ClientContext& Guest::context() { return client_->context; }
+NetworkClient& Guest::net() { return context().net; }
+Play& Guest::play() { return client_->game->screen().play(); }
+const Player& Guest::me() { return play().player(); }
+Grip Guest::grip() { return client_->game->screen().stack().strongest_grip(); }
+bool Guest::has_left() const { return !client_->loop.goes_on(); }
+json::object Guest::record() { return parse_json(client_->seat.record().to_text()).as_object(); }
+
+void Guest::go_to(std::string_view map, Tile tile, Direction facing) {
+    GameServer& server = *ground_.table().server;
+    PlayerRecord& record = client_->seat.record();
+    server.players.go_to_map(record, MapId(map).wire_path(), tile.x, tile.y);
+    record.face(static_cast<int>(facing));
+    server.outbox.broadcast(server.moves.teleport_packet(name_, tile.x, tile.y, record.map()));
+    server.describe_map(record);
+    ground_.pass(400ms + 2 * (delay + jitter)); // he stands still for a moment after it
+    net().roster().local()->direction = facing;
+}
+
+void Guest::talk_to(std::string_view townsman) {
+    const std::vector<Townsman>& people = play().world.people().all();
+    const auto found =
+        std::find_if(people.begin(), people.end(), [&](const auto& one) { return one.name == townsman; });
+    if (found == people.end()) throw std::runtime_error(fmt::format("nobody is called {}", townsman));
+    const Place place = found->place;
+    go_to(place.map.text(), next_tile(place.tile, Direction::down), Direction::up);
+    press(Key('e'));
+}
+
+void Guest::lead(Guest& follower) {
+    sends({{"type", "party_invite"}, {"target", follower.name_}});
+    follower.press(Key('y'));
+    ground_.pass(2 * FRAME);
+}
+
+void Guest::sends(json::object packet) {
+    net().send(std::move(packet));
+    ground_.pass(2 * FRAME);
+}
+
+void Guest::command(std::string_view text) { sends({{"type", "command"}, {"text", text}}); }
+
+void Guest::hears(const json::object& packet) {
+    net().receive(packet);
+    frame();
+}
+
+std::vector<json::object> Guest::sent(std::string_view type) {
+    std::vector<json::object> found;
+    std::erase_if(client_->sent, [&](const json::object& packet) {
+        if (text_or(packet, "type", "") != type) return false;
+        found.push_back(packet);
+        return true;
+    });
+    return found;
+}
+
+void Guest::photograph(std::string_view name) {
+    const fs::path folder = text_setting("QM_PHOTOGRAPHS", "");
+    if (!folder.empty()) write_atomically(folder / fmt::format("{}.png", name), encode_png(picture()));
+}
+
+} // namespace qm

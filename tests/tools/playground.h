@@ -1,0 +1,110 @@
+// Whole clients in play and their server, in the game's own town, without a socket or a window. All go by one clock,
+// which moves only when the test says so. A test does what a player does, and reads what he reads:
+//
+//     Playground ground;
+//     Guest& ann = ground.join("Ann", [](Player& her) { her.gold = 100; });
+//     ann.talk_to("Hesta");
+//     ann.click("Yes");
+//     ground.pass(2s);
+//     EXPECT_TRUE(ann.shows("You feel rested."));
+//     EXPECT_EQ(ann.record().at("gold"), 75);
+//
+// Keys, pointer and eyes are those of hands.h. All that is heavy to compile stands in playground.cpp.
+#pragma once
+
+#include <functional>
+#include <memory>
+#include <string>
+#include <vector>
+
+#include "characters/player.h"
+#include "model/tile.h"
+#include "play/panel.h"
+#include "tools/hands.h"
+
+namespace qm {
+
+class Guest;
+class NetworkClient;
+class Table;
+
+class Playground {
+public:
+    // Whoever has this name is a game master.
+    static constexpr const char* MASTER = "Master";
+
+    Playground();
+    ~Playground();
+
+    // Registers and logs in. `prepare` makes the character that the server has by then.
+    Guest& join(const std::string& name, const std::function<void(Player&)>& prepare = {});
+    // For everybody. Nothing is drawn meanwhile but the last frame.
+    void pass(std::chrono::milliseconds time);
+
+    // The server (server/table.h), for the few tests that must look inside.
+    Table& table();
+    // How many lines of the log, the server's and the clients', had this in them.
+    int logged(std::string_view part) const;
+
+private:
+    friend class Guest;
+    struct Parts;
+    std::unique_ptr<Parts> parts_;
+};
+
+// One player at his client. Each of his frames is one for everybody, so without a delay the server's answer to a key or
+// a click is on all screens when `press` or `click` returns.
+class Guest final : public Hands {
+public:
+    Guest(Playground& ground, const std::string& name, const std::function<void(Player&)>& prepare);
+    ~Guest() override;
+
+    ClientContext& context() override;
+    void frame(std::chrono::milliseconds step = 16ms) override;
+
+    NetworkClient& net();
+    Play& play();
+    const Player& me();
+    // The strongest one of all panels.
+    Grip grip();
+    // He has said yes to leaving the game.
+    bool has_left() const;
+    // His character as the server has it, with the keys of the snapshot.
+    json::object record();
+
+    // The server puts him there, and he turns that way.
+    void go_to(std::string_view map, Tile tile, Direction facing = Direction::down);
+    // Puts him before a townsman, and presses the key.
+    void talk_to(std::string_view townsman);
+    // He invites the other one, who accepts.
+    void lead(Guest& follower);
+
+    // A packet as if his client had sent it; a slash command; one as if the server had sent it.
+    void sends(json::object packet);
+    void command(std::string_view text);
+    void hears(const json::object& packet);
+    // The packets of this type that he has sent since the last time that was asked.
+    std::vector<json::object> sent(std::string_view type);
+    // Of each way of his line.
+    std::chrono::milliseconds delay{0}, jitter{0};
+    // Cuts his line, and logs in anew with a new client.
+    void log_in_again();
+
+    // Writes NAME.png into the folder that QM_PHOTOGRAPHS names, and does nothing without it. QM_USE_OPENGL=1 with
+    // SDL_VIDEODRIVER=offscreen takes it with OpenGL, where there is only one guest.
+    void photograph(std::string_view name);
+
+private:
+    friend class Playground;
+    struct Client;
+
+    void redraw() override;
+    void log_in();
+    void exchange_lines();
+
+    Playground& ground_;
+    const std::string name_;
+    std::unique_ptr<Client> client_;
+};
+
+} // namespace qm
