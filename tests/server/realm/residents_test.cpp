@@ -66,7 +66,7 @@ struct Town : testing::Test {
         table.pass(hour - passed);
     }
 
-    static constexpr auto MORNING = 451s, EVENING = 1495s;
+    static constexpr auto MORNING = 451s;
     Table table;
     int rewritten = 0;
 };
