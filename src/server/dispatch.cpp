@@ -6,14 +6,18 @@
 #include "base/log.h"
 #include "base/text.h"
 #include "server/handlers/chat.h"
+#include "server/handlers/commands/command_table.h"
 #include "server/handlers/doors.h"
 #include "server/handlers/friends.h"
+#include "server/handlers/leaderboard.h"
 #include "server/handlers/login.h"
+#include "server/handlers/looks.h"
 #include "server/handlers/movement.h"
 #include "server/handlers/parties.h"
 #include "server/handlers/patching.h"
 #include "server/handlers/ping.h"
 #include "server/handlers/player_list.h"
+#include "server/handlers/professions.h"
 #include "server/handlers/progress.h"
 #include "server/handlers/revive.h"
 #include "server/handlers/sky.h"
@@ -48,10 +52,24 @@ constexpr std::array PACKET_ROUTES{
     PacketRoute{"ping", handle_ping, FOR_THE_FALLEN},
     PacketRoute{"player_update", handle_player_update},
     PacketRoute{"door_state", handle_door_state},
+    PacketRoute{"leaderboard_request", handle_leaderboard_request},
+
+    PacketRoute{"sprite_upload", handle_sprite_upload},
+    PacketRoute{"sprite_request", handle_sprite_request},
+    PacketRoute{"shop_select_premium_skin", handle_select_skin, FOR_THE_FALLEN},
+    PacketRoute{"shop_select_premium_familiar", handle_select_familiar, FOR_THE_FALLEN},
+
+    PacketRoute{"prof_anim", handle_prof_anim},
+    PacketRoute{"prof_spark", handle_prof_spark},
+    PacketRoute{"prof_fall", handle_prof_fall},
+    PacketRoute{"prof_cooldown", handle_prof_cooldown},
+    PacketRoute{"prof_lock", handle_prof_lock},
+    PacketRoute{"prof_cooldown_req", handle_prof_cooldown_request},
 
     PacketRoute{"chat", handle_chat},
     PacketRoute{"whisper", handle_whisper},
     PacketRoute{"emote", handle_emote},
+    PacketRoute{"command", handle_command},
     PacketRoute{"friend_request", handle_friend_request},
     PacketRoute{"friend_accept", handle_friend_accept},
     PacketRoute{"friend_decline", handle_friend_decline},

@@ -356,7 +356,7 @@ bool Listener::run() {
     });
     asio::co_spawn(parts.io, parts.accept(), asio::detached);
     asio::co_spawn(parts.io, parts.keep_time(), asio::detached);
-    log_line("Server listening on {}", text_of(parts.acceptor.local_endpoint()));
+    parts.game.tell_community(BotPath::game_log, "Server listening on " + text_of(parts.acceptor.local_endpoint()));
     parts.io.run();
     return parts.game.shut_down(Moment::now());
 }

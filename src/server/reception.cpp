@@ -15,11 +15,29 @@ namespace {
 // Of one address at the login form. Families and schools share one, but nobody needs this many.
 constexpr std::ptrdiff_t MOST_STRANGERS = 100;
 
+void note_malformed(GameServer& server, Session& session, std::string_view line, Moment now) {
+    const std::string& ip = session.ip;
+    log_line("[ERROR] Malformed/undecodable packet from {}", session.peer);
+    const BanList::Offence offence = server.bans.malformed(ip, line, now);
+    if (offence.log_error.empty()) {
+        server.bot.post(BotPath::malformed, offence.entry);
+    } else {
+        server.tell_community(BotPath::game_log,
+                              fmt::format("[LOGGING ERROR] Failed to write log for {}: {}", ip, offence.log_error));
+    }
+    if (!offence.one_too_many) return;
+    if (server.bans.banned(ip)) {
+        server.tell_community(BotPath::game_log,
+                              fmt::format("[BAN] IP {} exceeded malformed packet limit, banning permanently.", ip));
+    }
+    Outbox::close(session, "too many malformed lines");
+}
+
 } // namespace
 
 bool Reception::admits(std::string_view ip) {
     if (server_.bans.banned(ip)) {
-        server_.tell_community(fmt::format("[BAN] Rejected connection from banned IP: {}", ip));
+        server_.tell_community(BotPath::game_log, fmt::format("[BAN] Rejected connection from banned IP: {}", ip));
         return false;
     }
     std::ptrdiff_t strangers = 0;
@@ -32,7 +50,7 @@ bool Reception::admits(std::string_view ip) {
 SessionId Reception::connected(std::unique_ptr<Channel> channel, std::string ip, std::string peer, Moment now) {
     if (!admits(ip)) return {};
     Session& session = server_.sessions.open(std::move(channel), std::move(ip), std::move(peer), now);
-    server_.tell_community(fmt::format("[CONNECT] Client connected: {}", session.peer));
+    server_.tell_community(BotPath::game_log, fmt::format("[CONNECT] Client connected: {}", session.peer));
     server_.outbox.send(session, server_.world_clock.packet(now));
     server_.outbox.send(session, server_.weather.packet(now));
     if (!server_.residents.empty()) server_.outbox.send(session, server_.residents.snapshot());
@@ -41,7 +59,7 @@ SessionId Reception::connected(std::unique_ptr<Channel> channel, std::string ip,
 
 void Reception::received(SessionId id, std::string_view line, Moment now, bool complete) {
     Session* session = server_.sessions.find(id);
-    if (!session || session->closing) return;
+    if (!session || session->is_leaving()) return;
     session->last_heard = now.tick;
     session->allowance.spend(line.size());
 
@@ -51,8 +69,7 @@ void Reception::received(SessionId id, std::string_view line, Moment now, bool c
             break;
         case DecodedLine::Kind::malformed:
             if (!complete) break;
-            log_line("[ERROR] Malformed/undecodable packet from {}", session->peer);
-            if (server_.bans.malformed(session->ip, line, now)) Outbox::close(*session, "too many malformed lines");
+            note_malformed(server_, *session, line, now);
             break;
         case DecodedLine::Kind::not_an_object:
             Outbox::close(*session, decoded.error);

@@ -1,5 +1,6 @@
 // Packets that no honest client sends. Whatever they hold, the server lives, and what it says stays readable.
 #include "base/settings.h"
+#include "base/text.h"
 #include "server/table.h"
 
 namespace qm {
@@ -23,6 +24,18 @@ const char* const PACKETS[] = {
     R"({"type":"friend_request","target":"Bob"})",
     R"({"type":"friend_accept","from":"Bob"})",
     R"({"type":"friend_decline","from":"Bob"})",
+    R"({"type":"command","text":"/help"})",
+    R"({"type":"leaderboard_request","player_id":"Ann"})",
+    R"({"type":"sprite_upload","data":"iVBORw0KGgoAAAANSUhEUgAAAQAAAAIA"})",
+    R"({"type":"sprite_request","filename":"cid_sheet.png","sprite_path":"psprites/ann_sheet.png","player_id":"Bob"})",
+    R"({"type":"shop_select_premium_skin","skin_id":"mage_new"})",
+    R"({"type":"shop_select_premium_familiar","familiar_id":"boar"})",
+    R"({"type":"prof_anim","skill":"Mining","tool":"pickaxe","duration":900,"direction":1})",
+    R"({"type":"prof_spark","map":"wendlemoor","tx":1,"ty":2,"strength":3})",
+    R"({"type":"prof_fall","map":"wendlemoor","tx":1,"ty":2,"angle":0.5,"vx":1,"vy":2,"duration":9,"icon_idx":1})",
+    R"({"type":"prof_cooldown","key":"oak","duration":900,"until":1440000009000})",
+    R"({"type":"prof_lock","map":"wendlemoor","key":"oak","duration":900,"until":1440000009000})",
+    R"({"type":"prof_cooldown_req","map":"wendlemoor"})",
     R"({"type":"party_invite","target":"Bob"})",
     R"({"type":"party_invite_accept","to":"Bob","from":"Ann"})",
     R"({"type":"party_invite_decline","to":"Bob"})",
@@ -36,6 +49,13 @@ const char* const PACKETS[] = {
     R"({"type":"version_request"})",
     R"({"type":"login","username":"Ann","password":"secret","version":"1.0"})",
 };
+
+constexpr std::string_view COMMANDS =
+    "/link status;/friend Bob;/textcolor 1 2 3;/bubblecolor #ff8800;/whisper Bob hi;/emote waves;/aura on red;"
+    "/teleport Bob 1 2 cave;/goto Ann;/gotonpc Tam;/findnpc a;/reload_npcs;/bring Bob;/kick Bob why;/season fall;"
+    "/seasontimer 1;/ban Ann why;/unban 10.0.0.1;/mute Bob;/unmute Bob;/invis;/announce hi;/approve_sprite Ann;"
+    "/reject_sprite Bob;/reload;/give Bob Potion 2;/take Bob Potion 1;/setlevel Ann 5;/setexp Ann 5;/respec Ann;"
+    "/summonall;/jail Bob;/unjail Bob;/godmode;/encounter";
 
 class Damage {
 public:
@@ -88,7 +108,18 @@ public:
         }
         value = strange_value();
     }
+    std::string command() {
+        static const std::vector<std::string> commands = split(COMMANDS, ';');
+        std::vector<std::string> words = split(commands[pick(commands.size())], ' ');
+        if (random_.chance(0.2)) words.pop_back();
+        if (random_.chance(0.2)) words.emplace_back("1");
+        for (std::size_t i = 1; i < words.size(); ++i) {
+            if (random_.chance(0.4)) words[i] = as_text(strange_value()).value_or("nan");
+        }
+        return write_json(json::object{{"type", "command"}, {"text", join(words, " ")}});
+    }
     std::string packet() {
+        if (random_.chance(0.25)) return command();
         json::value packet = parse_json(PACKETS[pick(std::size(PACKETS))]);
         for (std::int64_t i = random_.whole(0, 4); i > 0; --i) damage(packet);
         return write_json(packet);

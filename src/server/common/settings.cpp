@@ -76,6 +76,8 @@ const std::vector<SettingInfo>& setting_table() {
         {"QM_PASSWORD_ROUNDS", &S::password_rounds, "Work factor of newly stored passwords.", 1'000},
         {"QM_GM_IDS", &S::gm_ids, "Game masters: user names with commas. Register a name first, then list it."},
         {"QM_MOD_IDS", &S::mod_ids, "Moderators, likewise."},
+        {"QM_BOT_BRIDGE_URL", &S::bot_bridge_url,
+         "Where the community's chat bot listens, such as http://127.0.0.1:8080/; without it nothing is posted."},
         {"QM_PATCH_VERSION_FILE", &S::patch_version_file, "File with the version that clients must have."},
         {"QM_PATCH_EXE", &S::patch_exe, "Client build that is served to older clients."},
     };

@@ -43,6 +43,7 @@ struct ServerSettings {
     std::int64_t password_rounds = 600'000;
     std::string gm_ids;
     std::string mod_ids;
+    std::string bot_bridge_url;
     std::string patch_version_file = "data/version.txt";
     std::string patch_exe = "dist/QuillMarrowfen.exe";
 };

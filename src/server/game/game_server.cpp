@@ -22,6 +22,7 @@ GameServer::GameServer(ServerSettings chosen, ServerFolders places, Loop loop, M
     : settings(std::move(chosen)),
       folders(std::move(places)),
       lock(folders.root),
+      bot(settings.bot_bridge_url),
       workers(std::thread::hardware_concurrency(), loop.post),
       file_workers(FILE_THREADS, loop.post),
       files(file_workers),
@@ -32,13 +33,16 @@ GameServer::GameServer(ServerSettings chosen, ServerFolders places, Loop loop, M
       move_streams(sessions, players, outbox, settings, now.tick, loop.wake),
       staff(settings),
       hair(find_hair(folders.data)),
-      maps(folders.data / "maps"),
+      maps(folders.data / "maps", [this](std::string_view warning) { tell_community(BotPath::game_log, warning); }),
       rules{hair, maps},
       updates(settings, folders.program, workers),
       doors(outbox),
       world_clock(now.tick),
       weather(random, now),
-      residents(folders.data / "npcs.json", maps, doors, outbox, random, now) {
+      residents(folders.data / "npcs.json", maps, doors, outbox, random, now),
+      sheets(folders.program / "psprites", file_workers),
+      top_lists(folders.root / "players", staff, file_workers) {
+    store.on_save = [this](const PlayerRecord& record) { top_lists.renew(record); };
     log_line("[INIT] {} accounts, characters in {}", accounts.size(), (folders.root / "players").string());
     const std::string map_folder = (folders.data / "maps").string();
     if (const std::size_t count = maps.count(now.tick); count > 0) {
@@ -109,7 +113,15 @@ void GameServer::describe_map(const PlayerRecord& player) {
 
 void GameServer::look_for_hair() { hair = find_hair(folders.data); }
 
-// People's own words are among it, and must not pass for lines of the server.
-void GameServer::tell_community(std::string_view text) { log_line("{}", escape_control(text)); }
+void GameServer::tell_community(BotPath path, std::string_view text) {
+    write_log_line(text);
+    bot.post(path, text);
+}
+
+json::object GameServer::progress_update(const PlayerRecord& player, json::object fields) const {
+    fields["progress_only"] = true;
+    fields["map_epoch"] = moves.epoch(player.name());
+    return {{"type", "player_update"}, {"player_id", player.name()}, {"data", std::move(fields)}};
+}
 
 } // namespace qm

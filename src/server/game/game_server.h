@@ -14,14 +14,18 @@
 #include "server/lines/move_streams.h"
 #include "server/lines/outbox.h"
 #include "server/lines/sessions.h"
+#include "server/realm/bot_bridge.h"
 #include "server/realm/doors.h"
 #include "server/realm/friends.h"
 #include "server/realm/move_state.h"
+#include "server/realm/node_times.h"
 #include "server/realm/parties.h"
 #include "server/realm/party_invitations.h"
+#include "server/realm/player_sheets.h"
 #include "server/realm/residents.h"
 #include "server/realm/respec_locks.h"
 #include "server/realm/staff.h"
+#include "server/realm/top_lists.h"
 #include "server/realm/weather.h"
 #include "server/realm/world_clock.h"
 #include "server/store/accounts.h"
@@ -44,7 +48,7 @@ struct Loop {
 
 // Where the server finds its files.
 struct ServerFolders {
-    fs::path program; // certificates, versions, the client build
+    fs::path program; // certificates, versions, the client build, psprites/
     fs::path root;    // players/, users.json, banned_ips.json
     fs::path data;    // the world's data: maps, characters of the towns
     fs::path malformed_log = "log.log";
@@ -79,12 +83,15 @@ public:
 
     // Ends the wait of a session that was put on hold: its next packet may come.
     void release(Session& session);
-    // Comings, goings and faults that the community outside hears of.
-    void tell_community(std::string_view text);
+    // Comings, goings and faults that the community outside hears of: into the log, and to the bot.
+    void tell_community(BotPath path, std::string_view text);
+    // The "player_update" that tells of these fields, and nothing of where he stands.
+    json::object progress_update(const PlayerRecord& player, json::object fields) const;
 
     const ServerSettings settings;
     const ServerFolders folders;
     const FolderLock lock;
+    BotBridge bot;
 
     Workers workers;      // passwords and digests: one for each core
     Workers file_workers; // files, so that saving never waits for a password
@@ -114,6 +121,9 @@ public:
     WorldClock world_clock;
     Weather weather;
     Residents residents;
+    NodeTimes node_cooldowns, node_locks;
+    PlayerSheets sheets;
+    TopLists top_lists;
 
 private:
     Tick next_places_{};

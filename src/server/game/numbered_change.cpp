@@ -17,11 +17,7 @@ void tell_onlookers(GameServer& server, const PlayerRecord& player, const json::
         if (key.starts_with("status_") || std::find(SHOWN.begin(), SHOWN.end(), key) != SHOWN.end()) data[key] = value;
     }
     if (data.empty()) return;
-    data["progress_only"] = true;
-    data["map_epoch"] = server.moves.epoch(player.name());
-    server.outbox.broadcast(
-        json::object{{"type", "player_update"}, {"player_id", player.name()}, {"data", std::move(data)}},
-        player.name());
+    server.outbox.broadcast(server.progress_update(player, std::move(data)), player.name());
 }
 
 } // namespace

@@ -7,8 +7,6 @@
 namespace qm {
 namespace {
 
-// A line goes to everybody, and one that is endless would fill up their connections.
-constexpr std::size_t LONGEST_MESSAGE = 2000;
 constexpr std::size_t LONGEST_CHANNEL = 40;
 constexpr std::size_t TOLD_OUTSIDE = 500;
 
@@ -68,7 +66,8 @@ void handle_chat(const Request& request) {
         return request.server.outbox.send_to_many(listeners, spoken(request, message, "friends"));
     }
     request.server.outbox.broadcast(spoken(request, message, channel));
-    request.server.tell_community(fmt::format("[{}] {}: {}", channel, display_name(request.server, request.player),
+    request.server.tell_community(BotPath::logevent,
+                                  fmt::format("[{}] {}: {}", channel, display_name(request.server, request.player),
                                               first_characters(message, TOLD_OUTSIDE)));
 }
 

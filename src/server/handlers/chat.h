@@ -1,6 +1,7 @@
 // What players say to each other, and the lines in which the game speaks.
 #pragma once
 
+#include <cstddef>
 #include <string>
 #include <string_view>
 
@@ -11,6 +12,9 @@ namespace qm {
 class GameServer;
 class PlayerRecord;
 struct Request;
+
+// A line goes to everybody, and one that is endless would fill up their connections.
+inline constexpr std::size_t LONGEST_MESSAGE = 2000;
 
 void handle_chat(const Request& request);
 void handle_whisper(const Request& request);

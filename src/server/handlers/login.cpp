@@ -6,6 +6,7 @@
 #include "base/text.h"
 #include "characters/class_choice.h"
 #include "model/job_class.h"
+#include "server/handlers/link_reminder.h"
 #include "server/handlers/parties.h"
 #include "server/realm/public_record.h"
 #include "server/store/starter_outfit.h"
@@ -90,7 +91,8 @@ void create_account(GameServer& server, SessionId id, const Registration& wish, 
         if (on_disk) {
             const std::string as_class = wish.jobclass.empty() ? "" : fmt::format(" as {}", wish.jobclass);
             log_line("[REGISTER] {} registered{} (login required).", wish.name, as_class);
-            server.tell_community(fmt::format("🟢 **{}** has registered{}.", wish.name, as_class));
+            server.tell_community(BotPath::playertransition,
+                                  fmt::format("🟢 **{}** has registered{}.", wish.name, as_class));
         }
         if (!session) return;
         if (on_disk) {
@@ -164,13 +166,17 @@ void enter_game(GameServer& server, Session& session, PlayerRecord loaded, Momen
     const std::string name = loaded.name();
     loaded.set("_last_seen_ts", now.seconds());
     if (loaded.flag("in_combat")) loaded.set("in_combat", false);
+    for (const char* power : {"invis", "godmode"}) {
+        if (loaded.flag(power) && !server.staff.is_staff(name)) loaded.set(power, false);
+    }
+    server.sheets.refresh_sprite_rev(loaded);
     loaded.session = session.id;
 
     auto others = std::make_shared<std::vector<std::string>>();
     for (const auto& other : server.players.all()) others->push_back(other->name());
     std::reverse(others->begin(), others->end()); // taken from the end
 
-    const PlayerRecord& player = server.players.add(std::move(loaded));
+    PlayerRecord& player = server.players.add(std::move(loaded));
     server.moves.start_login(name);
 
     json::object data{{"player_id", name},
@@ -184,12 +190,13 @@ void enter_game(GameServer& server, Session& session, PlayerRecord loaded, Momen
     const json::value* encounters = player.find("encounters_enabled");
     server.outbox.send(session,
                        json::object{{"type", "encounter_state"}, {"enabled", !encounters || as_bool(*encounters)}});
+    remind_of_link(server, player, now);
     server.doors.describe(player);
 
     log_line("[LOGIN] User '{}' from {}, {} online", name, session.peer, server.players.all().size());
     introduce(server, session.id, others);
     server.outbox.broadcast({joined_line(player, server.staff), false}, name);
-    server.tell_community(fmt::format("🟢 **{}** has logged in to the game.", name));
+    server.tell_community(BotPath::playertransition, fmt::format("🟢 **{}** has logged in to the game.", name));
 }
 
 void leave_game(GameServer& server, const std::string& name, Moment now) {
@@ -199,7 +206,7 @@ void leave_game(GameServer& server, const std::string& name, Moment now) {
         server.players.remove(name);
     }
     server.outbox.broadcast(json::object{{"type", "player_left"}, {"player_id", name}}, name);
-    server.tell_community(fmt::format("🟢 **{}** has logged out of the game.", name));
+    server.tell_community(BotPath::playertransition, fmt::format("🟢 **{}** has logged out of the game.", name));
 }
 
 // One try to log in, on its way through the workers. The connection may be gone by each of its steps.
@@ -298,7 +305,7 @@ void see_off(GameServer& server, SessionId id, Moment now) {
     Session* session = server.sessions.find(id);
     if (!session) return;
     session->closing = true;
-    server.tell_community(fmt::format("[DISCONNECT] Client disconnected: {}", session->peer));
+    log_line("[DISCONNECT] Client disconnected: {}", session->peer);
     if (session->logged_in()) leave_game(server, session->player, now);
     server.sessions.close(id);
 }

@@ -253,7 +253,7 @@ void take_progress(const Request& request, const Report& report) {
     if (const json::value* direction = find(report.data, "direction")) {
         player.face(bound<std::int64_t>(as_int(*direction).value_or(player.direction()), 0, 3));
     }
-    const bool staff = request.server.staff.is_gm(request.id()) || request.server.staff.is_mod(request.id());
+    const bool staff = request.server.staff.is_staff(request.id());
     if (const json::value* invis = report.find("invis"); invis && staff) player.set("invis", as_bool(*invis));
     if (const json::object* options = find_object(report.data, "options")) player.set("options", *options);
     take_hair(request, report);

@@ -1,5 +1,6 @@
 #include "server/handlers/sky.h"
 
+#include "server/handlers/placing.h"
 #include "server/handlers/request.h"
 
 namespace qm {
@@ -12,11 +13,7 @@ void update_weather(GameServer& server, Moment now) {
     const Weather::News news = server.weather.update(server.random, now);
     if (news == Weather::News::none) return;
     if (news == Weather::News::season) {
-        // Everybody stays where he is, on a map that looks different now.
-        for (const auto& player : server.players.all()) {
-            server.outbox.broadcast(
-                server.moves.teleport_packet(player->name(), player->x(), player->y(), player->map()));
-        }
+        place_everybody_anew(server);
         server.outbox.broadcast(json::object{{"type", "reload_map"}});
     }
     server.outbox.broadcast(server.weather.packet(now), "", Audience::everybody);

@@ -21,6 +21,8 @@ constexpr std::size_t KEPT_CAPACITY = 32 * 1024;
 // A TLS record is full from here on: nothing is gained by waiting for more.
 constexpr std::size_t FULL_RECORD = 16 * 1024;
 
+constexpr std::string_view SENT_AWAY = "it was sent away";
+
 bool due(const OutgoingQueue& queue, Tick now) {
     return now - queue.last_write >= Outbox::GATHER || queue.size() >= FULL_RECORD;
 }
@@ -45,7 +47,7 @@ std::size_t Outbox::short_mark() const {
 
 bool Outbox::send(Session& session, std::string_view line, bool low_priority) {
     OutgoingQueue& queue = session.out;
-    if (session.closing) {
+    if (session.is_leaving()) {
         ++stats.send_err;
         return false;
     }
@@ -133,6 +135,7 @@ void Outbox::write(Session& session, Tick now) {
         queue.last_write = now;
         if (taken > 0) queue.last_progress = now;
     }
+    if (!queue.full && queue.close_by) return close(session, SENT_AWAY);
     if (!queue.full) {
         queue.bytes.clear();
         queue.written = 0;
@@ -184,6 +187,7 @@ void Outbox::writable(SessionId id, Tick now) {
 void Outbox::close_stuck(Tick now) {
     sessions_.each([&](Session& session) {
         if (session.closing) return;
+        if (session.out.close_by && now >= *session.out.close_by) return close(session, SENT_AWAY);
         if (session.out.full && now - session.out.last_progress > MAX_STANDSTILL) {
             return close(session, "it reads nothing");
         }
@@ -191,6 +195,10 @@ void Outbox::close_stuck(Tick now) {
         if (session.out.holds_reader || session.on_hold || session.allowance.is_spent()) session.last_heard = now;
         if (session.has_pinged && now - session.last_heard > MAX_SILENCE) close(session, "it fell silent");
     });
+}
+
+void Outbox::close_after(Session& session, const EncodedPacket& last, Tick now) {
+    if (send(session, last)) session.out.close_by = now + MAX_FAREWELL;
 }
 
 void Outbox::close(Session& session, std::string_view reason) {

@@ -35,6 +35,7 @@ public:
     static constexpr std::size_t MAX_WAITING = 8 * 1024 * 1024;
     static constexpr auto MAX_STANDSTILL = std::chrono::seconds(15);
     static constexpr auto MAX_SILENCE = std::chrono::seconds(30); // of a client that pings
+    static constexpr auto MAX_FAREWELL = std::chrono::seconds(2);
 
     // `wake` asks for a call of `flush` no later than the given time.
     Outbox(Sessions& sessions, PlayerTable& players, const ServerSettings& settings, std::function<void(Tick)> wake);
@@ -63,6 +64,8 @@ public:
     // Closes whoever takes nothing any more, or has fallen silent.
     void close_stuck(Tick now);
     static void close(Session& session, std::string_view reason);
+    // `close` throws away what waits. This ends the connection behind one last packet, which tells why.
+    void close_after(Session& session, const EncodedPacket& last, Tick now);
 
     struct Stats {
         std::uint64_t sent = 0, dropped_low = 0, send_err = 0;

@@ -4,6 +4,7 @@
 #include <cstdint>
 #include <functional>
 #include <memory>
+#include <optional>
 #include <string>
 #include <string_view>
 #include <unordered_map>
@@ -37,7 +38,8 @@ struct OutgoingQueue {
     Tick last_progress{}; // when the queue was empty or got shorter
     bool full = false;    // the channel will say when it goes on
     bool holds_reader = false;
-    bool listed = false; // in one of the Outbox's lists
+    bool listed = false;          // in one of the Outbox's lists
+    std::optional<Tick> close_by; // it holds its last line; the connection ends when that is out, or at this time
     std::vector<std::function<void()>> when_short;
 
     std::size_t size() const { return bytes.size() - written; }
@@ -67,6 +69,8 @@ struct Session {
     bool awaits_list = false; // of the players; it comes no sooner than `next_list`
     Tick next_list{};
 
+    // Nothing that it says counts any more.
+    bool is_leaving() const { return closing || out.close_by; }
     bool logged_in() const { return !player.empty(); }
 };
 

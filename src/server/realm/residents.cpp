@@ -4,6 +4,7 @@
 #include <array>
 
 #include "base/log.h"
+#include "base/text.h"
 #include "server/common/map_names.h"
 #include "server/realm/footpaths.h"
 #include "server/store/json_files.h"
@@ -121,6 +122,22 @@ Resident* Residents::find(std::string_view name) {
     const auto found =
         std::find_if(residents_.begin(), residents_.end(), [&](const Resident& one) { return one.name == name; });
     return found == residents_.end() ? nullptr : &*found;
+}
+
+void Residents::reload(Moment now) {
+    file_ = WatchedFile(file_.path());
+    if (load(now)) outbox_.broadcast(snapshot(), "", Audience::everybody);
+}
+
+std::vector<const Resident*> Residents::named_like(std::string_view part) const {
+    std::vector<const Resident*> matches;
+    for (const Resident& resident : residents_) {
+        const bool gone = resident.hidden && resident.stationary;
+        if (!gone && contains(lower(resident.name), lower(part))) matches.push_back(&resident);
+    }
+    std::stable_sort(matches.begin(), matches.end(),
+                     [](const Resident* a, const Resident* b) { return a->name.size() < b->name.size(); });
+    return matches;
 }
 
 json::array Residents::states() const {

@@ -39,6 +39,11 @@ public:
     Residents(fs::path file, MapGrounds& maps, Doors& doors, Outbox& outbox, Random& random, Moment now);
 
     void update(bool night, Moment now);
+    // Reads the file now, changed or not.
+    void reload(Moment now);
+
+    // Whose name contains this, whatever the letter case; the shortest name first.
+    std::vector<const Resident*> named_like(std::string_view part) const;
 
     // "npc_snapshot": everybody, for a client that has just connected.
     json::object snapshot() const;

@@ -16,6 +16,8 @@ public:
 
     bool is_gm(std::string_view player) const;
     bool is_mod(std::string_view player) const;
+    // Both may do the same.
+    bool is_staff(std::string_view player) const { return is_gm(player) || is_mod(player); }
 
     // The five fields by which clients show staff. Whoever is both is a game master.
     json::object identity(std::string_view player) const;

@@ -35,6 +35,12 @@ std::int64_t minutes(Random& random, std::int64_t low, std::int64_t high) {
 
 } // namespace
 
+std::vector<std::string> season_names() {
+    std::vector<std::string> names;
+    for (const Season& season : seasons()) names.emplace_back(season.name);
+    return names;
+}
+
 Weather::Weather(Random& random, Moment now)
     : weather_last_(now.ms()),
       weather_next_(now.ms() + minutes(random, 30, 60)),
@@ -58,9 +64,13 @@ void Weather::change_weather(Random& random, std::int64_t now_ms) {
 
 void Weather::start_season(std::string_view season, Random& random, Moment now) {
     season_ = seasons()[place_in_year(season)].name;
-    season_last_ = now.ms();
-    season_next_ = now.ms() + minutes(random, 120, 180);
+    end_season_in(minutes(random, 120, 180), now);
     change_weather(random, now.ms());
+}
+
+void Weather::end_season_in(std::int64_t ms, Moment now) {
+    season_last_ = now.ms();
+    season_next_ = now.ms() + ms;
 }
 
 Weather::News Weather::update(Random& random, Moment now) {

@@ -3,12 +3,16 @@
 #include <cstdint>
 #include <string>
 #include <string_view>
+#include <vector>
 
 #include "base/json.h"
 #include "base/random.h"
 #include "server/common/moment.h"
 
 namespace qm {
+
+// In the order of the year.
+std::vector<std::string> season_names();
 
 // Season and weather of the whole world. The server starts in winter, with snow; the weather changes every half hour to
 // hour, the season every two to three hours.
@@ -20,6 +24,7 @@ public:
     News update(Random& random, Moment now);
     // The season begins now, with weather of its own.
     void start_season(std::string_view season, Random& random, Moment now);
+    void end_season_in(std::int64_t ms, Moment now);
 
     json::object packet(Moment now) const;
 

@@ -2,10 +2,11 @@
 
 #include <fmt/chrono.h>
 
+#include <cerrno>
 #include <fstream>
+#include <system_error>
 
 #include "base/json.h"
-#include "base/log.h"
 #include "base/text.h"
 
 namespace qm {
@@ -31,27 +32,35 @@ void BanList::ban(const std::string& ip) {
     if (banned_.insert(ip).second) save();
 }
 
+bool BanList::unban(const std::string& ip) {
+    if (banned_.erase(ip) == 0) return false;
+    counts_.erase(ip); // or its next slip would ban it again
+    save();
+    return true;
+}
+
 void BanList::save() {
     json::array list;
     for (const std::string& ip : banned_) list.emplace_back(ip);
     files_.write(file_, write_json(json::value(std::move(list))), fs::perms::owner_read | fs::perms::owner_write);
 }
 
-bool BanList::malformed(const std::string& ip, std::string_view line, Moment now) {
+BanList::Offence BanList::malformed(const std::string& ip, std::string_view line, Moment now) {
+    Offence offence{fmt::format("[{:%Y-%m-%d %H:%M:%S}] [MALFORMED] From {} -> {}",
+                                fmt::localtime(std::chrono::system_clock::to_time_t(now.wall)), ip,
+                                describe_malformed(line))};
     std::ofstream log(log_, std::ios::app);
-    log << fmt::format("[{:%Y-%m-%d %H:%M:%S}] [MALFORMED] From {} -> {}\n",
-                       fmt::localtime(std::chrono::system_clock::to_time_t(now.wall)), ip, describe_malformed(line));
-    if (!log.flush()) log_line("[LOGGING ERROR] Failed to write log for {}", ip);
+    if (!(log << offence.entry << '\n').flush()) offence.log_error = std::generic_category().message(errno);
 
-    if (++counts_[ip] < MALFORMED_LIMIT) return false;
+    offence.one_too_many = ++counts_[ip] >= MALFORMED_LIMIT;
+    if (!offence.one_too_many) return offence;
     // Who tries the protocol by hand on the server's own machine must not lock out the game that runs there.
     if (is_this_machine(ip)) {
         counts_.erase(ip);
-        return true;
+    } else {
+        ban(ip);
     }
-    log_line("[BAN] IP {} exceeded malformed packet limit, banning permanently.", ip);
-    ban(ip);
-    return true;
+    return offence;
 }
 
 std::string describe_malformed(std::string_view line) {

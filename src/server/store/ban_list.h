@@ -24,9 +24,16 @@ public:
 
     bool banned(std::string_view ip) const { return banned_.contains(ip); }
     void ban(const std::string& ip);
+    // False when it wasn't banned.
+    bool unban(const std::string& ip);
 
-    // Writes the line to the malformed-input log, and says whether it was one too many; then its connection is closed.
-    bool malformed(const std::string& ip, std::string_view line, Moment now);
+    struct Offence {
+        std::string entry;         // as the log has it
+        std::string log_error;     // empty when it could be written
+        bool one_too_many = false; // its connection is to be closed
+    };
+    // Writes the line to the malformed-input log, and counts it.
+    Offence malformed(const std::string& ip, std::string_view line, Moment now);
 
 private:
     void save();

@@ -6,11 +6,19 @@
 #include "base/log.h"
 
 namespace qm {
+namespace {
+
+void replace_file(const fs::path& path, const std::string& text, fs::perms permissions, JsonFiles::Amend amend) {
+    write_atomically(path, amend ? indent_json(amend(path, text)) : indent_json(text), permissions);
+}
+
+} // namespace
 
 struct JsonFiles::File {
     fs::path path;
     fs::perms permissions{};
     std::shared_ptr<const std::string> newest;
+    Amend amend = nullptr;
     std::uint64_t version = 0; // of `newest`
     bool writing = false;
     bool failed = false;
@@ -24,12 +32,13 @@ struct JsonFiles::File {
 JsonFiles::JsonFiles(Workers& workers) : workers_(workers) {}
 JsonFiles::~JsonFiles() = default;
 
-void JsonFiles::write(const fs::path& path, std::string text, fs::perms permissions, Done done) {
+void JsonFiles::write(const fs::path& path, std::string text, fs::perms permissions, Done done, Amend amend) {
     const std::string key = path.string();
     auto& file = files_[key];
     if (!file) file = std::make_unique<File>();
     file->path = path;
     file->permissions = permissions;
+    file->amend = amend;
     file->newest = std::make_shared<const std::string>(std::move(text));
     file->version = ++writes_[key];
     if (done) file->waiting.push_back({file->version, std::move(done)});
@@ -40,9 +49,9 @@ void JsonFiles::start(const std::string& key, File& file) {
     file.writing = true;
     file.failed = false;
     workers_.run(
-        [path = file.path, text = file.newest, permissions = file.permissions]() -> std::string {
+        [path = file.path, text = file.newest, permissions = file.permissions, amend = file.amend]() -> std::string {
             try {
-                write_atomically(path, indent_json(*text), permissions);
+                replace_file(path, *text, permissions, amend);
                 return {};
             } catch (const std::exception& error) {
                 return error.what();
@@ -93,7 +102,7 @@ std::size_t JsonFiles::finish() {
     std::size_t failures = 0;
     for (const auto& [key, file] : files_) {
         const bool written = guarded(
-            "[SAVE][ERR]", [&, f = file.get()] { write_atomically(f->path, indent_json(*f->newest), f->permissions); });
+            "[SAVE][ERR]", [&, f = file.get()] { replace_file(f->path, *f->newest, f->permissions, f->amend); });
         if (!written) ++failures;
     }
     return failures;

@@ -23,8 +23,11 @@ public:
     // Called when this state or a newer one is on the disk, or when writing it failed. A failed state is kept and
     // written with the next `retry`.
     using Done = std::function<void(bool on_disk)>;
+    // Runs on the worker at the last moment, and may take something from the old file into the text that replaces it.
+    using Amend = std::string (*)(const fs::path& file, std::string text);
     // `text` is JSON in its compact form; the file is indented for people who look into it.
-    void write(const fs::path& path, std::string text, fs::perms permissions, Done done = nullptr);
+    void write(const fs::path& path, std::string text, fs::perms permissions, Done done = nullptr,
+               Amend amend = nullptr);
 
     // The newest state that is not on the disk yet, or nullptr.
     const std::string* waiting(const fs::path& path) const;

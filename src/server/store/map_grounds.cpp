@@ -9,6 +9,8 @@ namespace {
 
 // How soon a map counts that is added while the server runs.
 constexpr auto LIST_EVERY = std::chrono::seconds(5);
+// Clients can make up names without end.
+constexpr std::size_t MOST_WARNINGS = 1000;
 
 MapGround read_ground(const fs::path& file) {
     MapGround ground;
@@ -56,15 +58,27 @@ std::size_t MapGrounds::count(Tick now) {
     return entries_.size();
 }
 
-const MapGround& MapGrounds::of(std::string_view map, Tick now) {
+bool MapGrounds::has(std::string_view map, Tick now) {
     const std::string key = map_key(canonical_map_path(map));
-    auto place = entries_.find(key);
+    if (!entries_.contains(key)) list_files(now);
+    return entries_.contains(key);
+}
+
+void MapGrounds::tell_missing(std::string_view map, bool town_is_there) {
+    const std::string path = canonical_map_path(map);
+    if (told_missing_.size() >= MOST_WARNINGS || !told_missing_.insert(map_key(path)).second) return;
+    const std::string search = fmt::format("'{}' not found; tried ['{}']", map, path);
+    warn_(town_is_there ? fmt::format("[MAP][RESOLVE][WARN] {} -> falling back to '{}'", search, START_MAP)
+                        : fmt::format("[MAP][RESOLVE][ERR] {} and fallback '{}' is missing", search, START_MAP));
+}
+
+const MapGround& MapGrounds::of(std::string_view map, Tick now) {
+    const auto place = entries_.find(map_key(canonical_map_path(map)));
     if (place == entries_.end()) {
-        list_files(now);
-        place = entries_.find(key);
-    }
-    if (place == entries_.end()) {
-        if (key == map_key(START_MAP)) return open_country_ = MapGround();
+        if (has(map, now)) return of(map, now);
+        const bool town_is_there = has(START_MAP, now);
+        tell_missing(map, town_is_there);
+        if (!town_is_there) return open_country_ = MapGround();
         const MapGround& town = of(START_MAP, now);
         return open_country_ = MapGround(town.width(), town.height());
     }

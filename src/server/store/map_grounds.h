@@ -1,7 +1,9 @@
 #pragma once
 
 #include <cstdint>
+#include <functional>
 #include <optional>
+#include <set>
 #include <string>
 #include <string_view>
 #include <unordered_map>
@@ -48,10 +50,13 @@ private:
 // country as large as the starting town, or 50 by 50 tiles.
 class MapGrounds {
 public:
-    explicit MapGrounds(fs::path folder) : folder_(std::move(folder)) {}
+    // `warn` hears of each missing map, once.
+    MapGrounds(fs::path folder, std::function<void(std::string_view)> warn)
+        : folder_(std::move(folder)), warn_(std::move(warn)) {}
 
     // The map by its path or key. Stands until the next call.
     const MapGround& of(std::string_view map, Tick now);
+    bool has(std::string_view map, Tick now);
     // How many maps there are.
     std::size_t count(Tick now);
 
@@ -61,8 +66,11 @@ private:
         MapGround ground;
     };
     void list_files(Tick now);
+    void tell_missing(std::string_view map, bool town_is_there);
 
     fs::path folder_;
+    std::function<void(std::string_view)> warn_;
+    std::set<std::string> told_missing_; // map keys
     Tick listed_{};
     std::unordered_map<std::string, Entry> entries_; // by map key: file names may have any letter case
     MapGround open_country_;

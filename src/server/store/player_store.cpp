@@ -8,6 +8,7 @@
 #include "base/log.h"
 #include "base/random.h"
 #include "base/text.h"
+#include "server/store/account_link.h"
 #include "server/store/accounts.h"
 
 namespace qm {
@@ -139,7 +140,9 @@ void PlayerStore::save(PlayerRecord& record, Tick now, JsonFiles::Done done) {
             if (done) done(on_disk);
         };
     }
-    files_.write(path_of(record.name()), record.to_text(), RECORD_PERMISSIONS, std::move(done));
+    if (on_save) on_save(record);
+    files_.write(path_of(record.name()), record.to_text(), RECORD_PERMISSIONS, std::move(done),
+                 awaits_link(record.fields()) ? with_link_from : nullptr);
 }
 
 void PlayerStore::has(std::string_view name, std::function<void(bool)> done) {

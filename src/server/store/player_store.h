@@ -31,6 +31,8 @@ public:
     void load(const std::string& name, std::function<void(Loaded)> done);
 
     void save(PlayerRecord& record, Tick now, JsonFiles::Done done = nullptr);
+    // Sees each record that is saved.
+    std::function<void(const PlayerRecord&)> on_save;
 
     // The place alone. It is on its way to the disk after `write_places`.
     void save_place(PlayerRecord& record);

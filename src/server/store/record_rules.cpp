@@ -12,6 +12,7 @@
 #include "model/job_class.h"
 #include "rules/professions.h"
 #include "server/common/map_names.h"
+#include "server/store/account_link.h"
 #include "server/store/starter_outfit.h"
 
 namespace qm {
@@ -55,34 +56,12 @@ const json::object& defaults() {
 void settle_account_link(json::object& fields) {
     for (const char* key : {"discord_linked", "discord_link_prompt_pending", "discord_link_prompt_declined"}) {
         json::value& value = fields[key];
-        if (const auto* text = value.if_string()) {
-            const std::string word = lower(trim(*text));
-            value = word == "1" || word == "true" || word == "yes" || word == "y" || word == "on" || word == "enabled";
-        } else {
-            value = as_bool(value);
-        }
+        value = link_flag(value);
     }
     for (const char* key : {"discord_user_id", "discord_link_status", "discord_link_prompt_reason"}) {
         fields[key] = text_or(fields, key, "");
     }
     fields["discord_link_prompt_last_ts"] = std::max<std::int64_t>(0, int_or(fields, "discord_link_prompt_last_ts", 0));
-}
-
-// Map key to node to the time at which it can be used again.
-json::object live_cooldowns(const json::value* cooldowns, std::int64_t now_ms) {
-    json::object live;
-    const json::object* maps = cooldowns ? cooldowns->if_object() : nullptr;
-    if (!maps) return live;
-    for (const auto& [map, nodes] : *maps) {
-        if (!nodes.is_object()) continue;
-        for (const auto& [node, until] : nodes.get_object()) {
-            if (as_int(until).value_or(0) <= now_ms) continue;
-            json::value& place = live[map_key(map)];
-            if (!place.is_object()) place.emplace_object();
-            place.get_object()[node] = until;
-        }
-    }
-    return live;
 }
 
 json::object tidy_weaknesses(const json::object& known) {
@@ -111,6 +90,22 @@ void keep_inside_map(PlayerRecord& record, const RecordRules& rules, Moment now)
 }
 
 } // namespace
+
+json::object live_cooldowns(const json::value* cooldowns, std::int64_t now_ms) {
+    json::object live;
+    const json::object* maps = cooldowns ? cooldowns->if_object() : nullptr;
+    if (!maps) return live;
+    for (const auto& [map, nodes] : *maps) {
+        if (!nodes.is_object()) continue;
+        for (const auto& [node, until] : nodes.get_object()) {
+            if (as_int(until).value_or(0) <= now_ms) continue;
+            json::value& place = live[map_key(map)];
+            if (!place.is_object()) place.emplace_object();
+            place.get_object()[node] = until;
+        }
+    }
+    return live;
+}
 
 std::string sheet_for_class(std::string_view worn, std::string_view jobclass) {
     if (!can_autoset_class_sprite(worn)) return std::string(worn);
@@ -178,10 +173,13 @@ void drop_outgrown_maxima(PlayerRecord& record, const json::object& new_fields) 
     record.erase("max_mp");
 }
 
+double uncounted_play_time(const PlayerRecord& record, Moment now) {
+    const double last = real_or(record.fields(), "_last_seen_ts", 0);
+    return last <= 0 ? 0 : std::max(0.0, now.seconds() - last);
+}
+
 std::int64_t accrue_time_played(PlayerRecord& record, Moment now) {
-    double last = real_or(record.fields(), "_last_seen_ts", 0);
-    if (last <= 0) last = now.seconds();
-    const double gap = std::max(0.0, now.seconds() - last);
+    const double gap = uncounted_play_time(record, now);
     const double whole = std::floor(gap);
     const std::int64_t before = std::max<std::int64_t>(0, record.whole("time_played", record.whole("playtime")));
     record.set("time_played", before + static_cast<std::int64_t>(whole));

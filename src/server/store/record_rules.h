@@ -28,6 +28,11 @@ void drop_outgrown_maxima(PlayerRecord& record, const json::object& new_fields);
 // The sheet of his class, unless the player wears one of his own.
 std::string sheet_for_class(std::string_view worn, std::string_view jobclass);
 
+// A record's "prof_cooldowns" without those that are over: map key to node to the time at which it can be used again.
+json::object live_cooldowns(const json::value* cooldowns, std::int64_t now_ms);
+
+// The seconds that somebody online has played since they were last counted.
+double uncounted_play_time(const PlayerRecord& record, Moment now);
 // Adds the time since the last call to the character's play time, and returns that in whole seconds.
 std::int64_t accrue_time_played(PlayerRecord& record, Moment now);
 

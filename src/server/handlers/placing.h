@@ -1,0 +1,21 @@
+// How the server puts players somewhere without their asking.
+#pragma once
+
+#include <string_view>
+
+#include "model/tile.h"
+#include "server/common/moment.h"
+
+namespace qm {
+
+class GameServer;
+class PlayerRecord;
+
+// The one way in which a command of the staff moves somebody: to the nearest tile inside the map, in a new epoch, with
+// one "teleport" for everybody.
+void place_by_staff(GameServer& server, PlayerRecord& player, std::string_view map, Tile tile, Moment now);
+
+// At a change of season: everybody stays where he is, on a map that looks different now.
+void place_everybody_anew(GameServer& server);
+
+} // namespace qm

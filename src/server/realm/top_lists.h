@@ -1,0 +1,36 @@
+#pragma once
+
+#include <map>
+#include <memory>
+#include <string>
+#include <vector>
+
+#include "base/files.h"
+#include "rules/leaderboard.h"
+#include "server/common/moment.h"
+#include "server/common/workers.h"
+#include "server/realm/staff.h"
+#include "server/store/player_table.h"
+
+namespace qm {
+
+// The leaderboard's memory: one small entry for each stored character, staff apart. The files are read once after the
+// start, beside the game, and each save renews its entry; so an answer needs no disk.
+class TopLists {
+public:
+    TopLists(const fs::path& records, const Staff& staff, Workers& workers);
+
+    void renew(const PlayerRecord& saved);
+
+    // The whole line of "leaderboard_data". Who is online counts as he is now.
+    std::string answer(const PlayerTable& online, const PlayerRecord& asker, Moment now) const;
+
+private:
+    void read_next(std::shared_ptr<std::vector<fs::path>> files);
+
+    const Staff& staff_;
+    Workers& workers_;
+    std::map<std::string, LeaderboardEntry> stored_; // by the account's name
+};
+
+} // namespace qm

@@ -1,0 +1,81 @@
+// What others see and the server remembers of gathering.
+#include "server/table.h"
+
+namespace qm {
+namespace {
+
+struct Gathering : testing::Test {
+    static json::object asks(Seat& seat, std::string_view part = "cooldowns") {
+        seat.says(json::object{{"type", "prof_cooldown_req"}});
+        return seat.last("prof_cooldown_snapshot").at(part).as_object();
+    }
+    Table table;
+    Seat &ann = table.join("Ann"), &bob = table.join("Bob"), &cid = table.join("Cid");
+};
+
+TEST_F(Gathering, IsShownToTheOthersOnTheMap) {
+    table.server->players.go_to_map(cid.record(), "cave", 1, 1);
+    struct Case {
+        std::string packet;
+        std::size_t bob, cid;
+    };
+    const std::string endless(5000, 'x');
+    for (const Case& c : {
+             Case{R"("prof_anim","skill":"Mining","map":"cave")", 1, 0},
+             Case{R"("prof_anim","duration":"long")", 0, 0},
+             Case{R"("prof_anim","tool":")" + endless + '"', 0, 0},
+             Case{R"("prof_spark","tx":1)", 1, 0},
+             Case{R"("prof_spark","map":"Cave.json")", 0, 1},
+             Case{R"("prof_fall","angle":1.5)", 1, 0},
+             Case{R"("prof_fall","angle":"abc")", 0, 0},
+             Case{R"("prof_lock","map":"cave","duration":500)", 0, 1},
+             Case{R"("prof_lock","key":"a","until":"soon")", 0, 0},
+             Case{R"("prof_cooldown","map":"cave","key":"a")", 1, 0},
+             Case{R"("prof_cooldown","duration":500)", 0, 0},
+             Case{R"("prof_cooldown","duration":500,"key":")" + endless.substr(0, 101) + '"', 0, 0},
+         }) {
+        SCOPED_TRACE(c.packet.substr(0, 60));
+        for (Seat* seat : {&ann, &bob, &cid}) seat->clear();
+        ann.writes(R"({"type":)" + c.packet + "}");
+        EXPECT_EQ(ann.heard().size(), ann.heard("error").size());
+        EXPECT_EQ(bob.heard().size(), c.bob);
+        EXPECT_EQ(cid.heard().size(), c.cid);
+    }
+}
+
+TEST_F(Gathering, CooldownsEndAndComeBackAfterARestartWithTheirOwner) {
+    const std::int64_t start = table.now.ms();
+    ann.says({{"type", "prof_cooldown"}, {"key", "oak"}, {"duration", 60'000}});
+    EXPECT_EQ(bob.last("prof_cooldown").at("until"), start + 60'000);
+    ann.says({{"type", "prof_cooldown"}, {"key", "ore"}, {"until", start + 500}});
+    bob.says({{"type", "prof_cooldown"}, {"key", "oak"}, {"duration", 1e15}});
+    bob.says({{"type", "prof_lock"}, {"key", "pond"}, {"duration", 700}});
+    EXPECT_EQ(asks(ann), (json::object{{"oak", start + 3'600'000}, {"ore", start + 500}}));
+    EXPECT_EQ(asks(ann, "locks").size(), 1U);
+    table.pass(1s);
+    EXPECT_EQ(asks(cid).size(), 1U);
+    EXPECT_TRUE(asks(cid, "locks").empty());
+
+    table.start();
+    Seat& other = table.join("Cid");
+    EXPECT_TRUE(asks(other).empty());
+    asks(table.join("Ann"));
+    EXPECT_EQ(asks(other), (json::object{{"oak", start + 60'000}}));
+}
+
+TEST_F(Gathering, NobodyFillsTheServerWithNodes) {
+    bob.says({{"type", "prof_cooldown"}, {"key", "oak"}, {"duration", 1000}});
+    for (int i = 0; i < 230; ++i) {
+        for (const char* type : {"prof_cooldown", "prof_lock"}) {
+            ann.says({{"type", type}, {"key", std::to_string(i)}, {"duration", 60'000 + i}});
+        }
+    }
+    const json::object cooldowns = asks(ann);
+    EXPECT_EQ(cooldowns.size(), 201U);
+    EXPECT_TRUE(cooldowns.contains("oak") && cooldowns.contains("229"));
+    EXPECT_EQ(asks(ann, "locks").size(), 200U);
+    EXPECT_EQ(ann.record().fields().at("prof_cooldowns").at("wendlemoor").as_object().size(), 200U);
+}
+
+} // namespace
+} // namespace qm

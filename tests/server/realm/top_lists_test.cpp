@@ -1,0 +1,47 @@
+#include "server/staffed_table.h"
+
+namespace qm {
+namespace {
+
+struct TopList : StaffedTable {
+    static json::value asks(Seat& seat) {
+        seat.says(json::object{{"type", "leaderboard_request"}});
+        return seat.last("leaderboard_data").at("data");
+    }
+    static std::string ids(const json::value& list) {
+        std::vector<std::string> all;
+        for (const json::value& entry : list.as_array()) all.push_back(text_or(entry.as_object(), "player_id", ""));
+        return join(all, " ");
+    }
+};
+
+TEST_F(TopList, RanksOnlineAndStoredWithoutStaffAndWithoutTheDisk) {
+    gia.record().set("level", 99);
+    table.pass(1s);
+    write_atomically(table.folder / "players/Old.json", R"({"username": "Gia", "level": 7})");
+    write_atomically(table.folder / "players/Torn.json", R"({"level": 9)");
+    table.start();
+    Seat &zoe = table.join("Zoe"), &leaver = table.join("Annabel");
+    leaver.record().set("level", 8);
+    leaver.leaves();
+    table.pass(5s);
+    fs::remove_all(table.folder / "players");
+
+    const std::uint64_t changes = zoe.record().changes();
+    const json::value lists = asks(zoe);
+    EXPECT_EQ(ids(lists.at("levels")), "Annabel Old Zoe Ann");
+    EXPECT_EQ(ids(lists.at("kills")), "Zoe Ann Annabel Old");
+    EXPECT_EQ(lists.at_pointer("/time_played/0/time_played"), 5);
+    EXPECT_EQ(zoe.record().changes(), changes);
+}
+
+TEST_F(TopList, StaffWhoAreAloneSeeThemselves) {
+    for (const char* file : {"players/Ann.json", "players/Annabel.json"}) fs::remove(table.folder / file);
+    table.start();
+    const json::value lists = asks(table.join("Moe"));
+    EXPECT_EQ(ids(lists.at("deaths")), "Moe");
+    EXPECT_EQ(lists.at("professions").at("Mining"), json::array());
+}
+
+} // namespace
+} // namespace qm
