@@ -4,6 +4,7 @@
 #include "base/log.h"
 #include "base/text.h"
 #include "characters/cosmetics.h"
+#include "server/game/numbered_change.h"
 #include "server/handlers/chat.h"
 #include "server/handlers/request.h"
 
@@ -104,6 +105,13 @@ Choice read_choice(const Request& request, std::string_view key, const CosmeticC
     return {offer || trim(id).empty(), offer};
 }
 
+// A client reports these ids too, and a report that is on its way must not take the choice back.
+void keep_choice(const Request& request, std::string_view key, const std::string& id) {
+    PlayerChange change;
+    change.set[key] = id;
+    apply_change(request.server, request.player, std::move(change), Onlookers::told_by_caller);
+}
+
 void answer(const Request& request, std::string_view type, bool success, const std::string& message,
             const json::object& more = {}) {
     json::object packet{{"type", type}, {"success", success}};
@@ -161,7 +169,7 @@ void handle_select_skin(const Request& request) {
     const Cosmetic skin = offer && !offer->sprite_path.empty()
                               ? *offer
                               : Cosmetic{"", "Class Default", sheet_for_class("", player.text("jobclass"))};
-    player.set("premium_selected_skin", json::value(skin.id));
+    keep_choice(request, "premium_selected_skin", skin.id);
     player.set("sprite_path", json::value(skin.sprite_path));
 
     json::object chosen = sheet_of(player);
@@ -177,7 +185,7 @@ void handle_select_familiar(const Request& request) {
     const auto [known, offer] = read_choice(request, "familiar_id", premium_familiars());
     if (!known) return answer(request, ANSWER, false, "Unknown premium familiar.");
     const Cosmetic familiar = offer ? *offer : Cosmetic{"", "No Familiar", ""};
-    request.player.set("premium_selected_familiar", json::value(familiar.id));
+    keep_choice(request, "premium_selected_familiar", familiar.id);
 
     json::object chosen{{"premium_selected_familiar", familiar.id}};
     const json::object update = request.server.progress_update(request.player, chosen);

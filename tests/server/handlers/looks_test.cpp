@@ -130,5 +130,16 @@ TEST_F(Looks, EvenTheFallenChooseSkinAndFamiliar) {
     EXPECT_EQ(ann.record().hp(), 0);
 }
 
+TEST_F(Looks, AReportOnItsWayTakesNoChoiceBack) {
+    gia.says({{"type", "shop_select_premium_skin"}, {"skin_id", "mage_new"}});
+    gia.says({{"type", "shop_select_premium_familiar"}, {"familiar_id", "boar"}});
+    types(gia, "/invis");
+    gia.writes(R"({"type":"player_update","data":{"progress_only":true,"changes_seen":0,"invis":false,)"
+               R"("premium_selected_skin":"","premium_selected_familiar":""}})");
+    EXPECT_EQ(gia.record().text("premium_selected_skin"), "mage_new");
+    EXPECT_EQ(gia.record().text("premium_selected_familiar"), "boar");
+    EXPECT_TRUE(gia.record().flag("invis"));
+}
+
 } // namespace
 } // namespace qm

@@ -124,7 +124,8 @@ void run_respec(const Command& command) {
 
 void run_invis(const Command& command) {
     GameServer& server = command.server;
-    const bool invisible = flip(command.player, "invis");
+    const bool invisible = !command.player.flag("invis");
+    apply_change(server, command.player, {.set = {{"invis", invisible}}}, Onlookers::told_by_caller);
     const std::string_view state = invisible ? "now invisible" : "now visible";
     server.outbox.broadcast(server_line(fmt::format("{} is {}.", command.id(), state)));
     server.outbox.broadcast(server.progress_update(command.player, {{"invis", invisible}, {"seq", 0}}));
