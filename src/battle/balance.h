@@ -1,0 +1,47 @@
+// The numbers of a fight, in one place. What each status does stands in status_effects.cpp.
+#pragma once
+
+#include <chrono>
+#include <cstddef>
+#include <cstdint>
+
+#include "base/clock.h"
+
+namespace qm::balance {
+
+// clang-format off
+// Chances are in percent.
+inline constexpr std::int64_t MISS = 4, MISS_WHEN_BLIND = 50, MORE_MISS_IN_SANDSTORM = 25;
+inline constexpr std::int64_t DODGE = 3, MOST_DODGE = 25;         // and one more for each point of SPD above the actor's
+inline constexpr std::int64_t BOSS_RESISTS = 50;                  // what would cost him a turn
+inline constexpr std::int64_t FLEE = 50, FLEE_PER_SPD = 2, LEAST_FLEE = 20, MOST_FLEE = 95;
+inline constexpr std::int64_t MONSTER_HEALS = 50;
+inline constexpr std::int64_t MONSTER_USES_ABILITY = 35, BOSS_USES_ABILITY = 55;
+
+inline constexpr std::int64_t WORTH_HEALING = 40;                 // below so many percent of his hit points
+inline constexpr std::int64_t DEFENCE_PER_BARRIER = 10;
+inline constexpr std::int64_t MOST_BOOST = 3;                     // points for one action
+inline constexpr double       BOOST_GAIN = 0.5;                   // for each of them
+inline constexpr std::int64_t BOSS_SUFFERS_ONE_IN = 4;
+inline constexpr std::int64_t MOST_BLEEDING_WOUNDS = 5;
+inline constexpr std::size_t  MOST_LIVING_ENEMIES = 6;            // beyond that a howl calls nobody
+
+inline constexpr std::chrono::milliseconds
+    TRANSITION         = 400ms,  // from the map into the fight
+    ENEMY_ACTION_DELAY = 1500ms,
+    BETWEEN_HOWLS      = 6s,
+    SILENT_MEMBER      = 20s,    // then the leader may choose for him
+    QUIET_FIGHT        = 7s,     // then a follower asks whether he is still in the party
+    DEATH_FADE         = 800ms,
+    VICTORY_REPEAT     = 2s,
+    SHORTEST_RECAP     = 650ms,
+    START_PATIENCE     = 5s;
+// clang-format on
+
+// No fight comes near them. They keep sums and products within a whole number, and lists short, whatever a packet claims.
+inline constexpr std::int64_t MOST_POINTS = 1'000'000'000; // hit points, mana, damage, gold
+inline constexpr std::int64_t MOST_COUNT = 1'000'000;      // stats, turns, barriers
+inline constexpr std::size_t MOST_FIGHTERS = 50;           // on one side
+inline constexpr std::size_t LONGEST_NAME = 100;
+
+} // namespace qm::balance

@@ -1,0 +1,278 @@
+#include "battle/battle.h"
+
+#include <algorithm>
+
+#include "battle/action.h"
+#include "battle/balance.h"
+#include "battle/referee.h"
+#include "battle/report_taking.h"
+#include "battle/status_effects.h"
+
+namespace qm {
+namespace {
+
+constexpr std::size_t LONGEST_LOG = 60, LOG_AFTER_CUT = 40;
+
+BattleEvents& nobody() {
+    static BattleEvents deaf;
+    return deaf;
+}
+
+} // namespace
+
+Battle::Battle(BattleSetup setup, CharacterLink& link, Random& random, Tick now, WallTime wall)
+    : id_(std::move(setup.id)),
+      local_id_(std::move(setup.local_id)),
+      leader_id_(setup.members.at(0).id()),
+      map_(std::move(setup.map)),
+      began_(now),
+      link_(link),
+      random_(random),
+      events_(&nobody()),
+      ids_(now, wall, random),
+      last_news_(now) {
+    for (Fighter& member : setup.members) fighters_.add(std::move(member));
+    for (Monster& enemy : setup.enemies) fighters_.add(Fighter(std::move(enemy)));
+    if (!fighters_.find(local_id_) || !local().is_member()) throw std::invalid_argument("a fight of other people");
+    fighters_.settle(now);
+    if (!leads()) return;
+    referee_ = std::make_unique<Referee>(Referee::Table{id_, leader_id_, fighters_, turn_, ids_, link_, random_},
+                                         std::move(setup.reserves));
+}
+
+Battle::~Battle() = default;
+
+BattleState Battle::state() const {
+    if (recap_) return BattleState::victory;
+    if (end_ == FightEnd::defeat) return BattleState::defeat;
+    if (menu_) {
+        constexpr BattleState OF_PAGE[] = {BattleState::menu, BattleState::spell_select, BattleState::skill_select,
+                                           BattleState::item_select, BattleState::target_select};
+        return OF_PAGE[static_cast<std::size_t>(menu_->page())];
+    }
+    const Fighter* actor = turn_.spent ? nullptr : fighters_.find(turn_.actor_id);
+    return actor && !actor->is_member() ? BattleState::enemy_turn : BattleState::waiting;
+}
+
+void Battle::tell(BattleEvents* events) {
+    events_ = events ? events : &nobody();
+    for (const Fighter& member : fighters_.members()) {
+        if (member.id() != leader_id_) say_over(member.id(), "JOINED!");
+    }
+}
+
+// ---- What the server says -------------------------------------------------------------------------------------------
+
+void Battle::take(const Lineup& lineup, Tick now) {
+    if (is_decided() || (!lineup.battle_id.empty() && lineup.battle_id != id_)) return;
+    last_news_ = now;
+    fighters_.set_order(lineup.order);
+    fighters_.settle(now);
+    if (lineup.is_full()) {
+        spend_turn();
+        if (referee_) referee_->order_began_anew();
+    }
+    const bool is_new = turn_.spent || lineup.actor_id != turn_.actor_id;
+    if (!lineup.actor_id.empty() && is_new) begin_turn(lineup.actor_id, now);
+}
+
+void Battle::begin_turn(const std::string& actor_id, Tick now) {
+    turn_ = {.actor_id = actor_id, .began = now, .spent = false};
+    menu_.reset();
+    chosen_ = false;
+    shown_on_.clear();
+    if (Fighter* actor = fighters_.find(actor_id)) actor->gain_boost_point();
+    if (referee_) referee_->turn_began();
+    events_->turn_begins(actor_id);
+}
+
+void Battle::spend_turn() {
+    turn_.spent = true;
+    menu_.reset();
+}
+
+void Battle::take_choice(const std::string& actor_id, const Choice& choice) {
+    if (is_decided()) return;
+    if (referee_) referee_->chosen(actor_id, choice);
+    const Fighter* actor = fighters_.find(actor_id);
+    if (!actor || turn_.spent || actor_id != turn_.actor_id || std::exchange(chosen_, true)) return;
+    menu_.reset();
+    show_choice(*actor, choice);
+}
+
+Battle::Belongings Battle::take(const Report& report, Tick now) {
+    if (recap_ || end_ || (!report.action_id.empty() && !known_reports_.insert(report.action_id).second)) return {};
+    last_news_ = now;
+    const ActionType type = action_type_named(report.action_type);
+    show_effect({report.actor_id, report.target_id, type, effect_name(report.anim, type, report.name)});
+    take_report(fighters_, report, *events_);
+    fighters_.settle(now);
+    if (!report.text.empty()) say(report.text);
+    if (report.spends_turn()) spend_turn();
+    if (referee_) referee_->relayed(report);
+
+    Belongings belongings;
+    if (report.gold_target_id == local_id_) belongings.gold = std::max<std::int64_t>(0, report.gold_delta);
+    // Only what he chose himself leaves his bag, whatever the leader says.
+    const auto chosen = own_items_.extract(report.action_id);
+    if (chosen && type == ActionType::item) belongings.used_item = chosen.mapped();
+    return belongings;
+}
+
+void Battle::take(const StatusUpdate& update) {
+    if (!recap_ && !end_) take_status_update(fighters_, update);
+}
+
+void Battle::take(const std::vector<Vitals>& snapshot, Tick now) {
+    if (recap_ || end_) return;
+    for (const Vitals& vitals : snapshot) {
+        if (Fighter* fighter = fighters_.find(vitals.id)) fighter->take(vitals);
+    }
+    fighters_.settle(now);
+}
+
+void Battle::reinforce(std::vector<Monster> enemies) {
+    if (is_decided()) return;
+    const Fighter* last = nullptr;
+    for (Monster& enemy : enemies) {
+        Fighter fighter(std::move(enemy));
+        fighter.is_reinforcement = true;
+        if (const Fighter* added = fighters_.add(std::move(fighter))) last = added;
+    }
+    if (last) welcome(*last);
+}
+
+void Battle::replace_enemies(std::vector<Monster> enemies, Tick now) {
+    if (recap_ || end_) return;
+    for (const Fighter* enemy : fighters_.living_enemies()) (*fighters_.find(enemy->id()))->hp = 0;
+    for (Monster& enemy : enemies) {
+        Fighter* known = fighters_.find(enemy.id);
+        if (!known) {
+            fighters_.add(Fighter(std::move(enemy)));
+        } else if (!known->is_member()) {
+            const Fighter told(std::move(enemy));
+            known->take({.hp = told->hp, .mp = told->mp, .max_hp = told->max_hp, .max_mp = told->max_mp});
+        }
+    }
+    fighters_.settle(now);
+}
+
+void Battle::remove_members(const std::function<bool(const std::string&)>& has_gone) {
+    if (recap_ || end_) return;
+    const auto leaves = [&](const Fighter& member) { return member.id() != local_id_ && has_gone(member.id()); };
+    if (menu_ && leaves(menu_->actor())) menu_.reset();
+    fighters_.remove_members(leaves);
+}
+
+void Battle::win(const Spoils& spoils, Tick now) {
+    spend_turn();
+    recap_.emplace(spoils, fighters_.members(), now);
+    for (const Fighter& member : fighters_.members()) end_all_statuses(**fighters_.find(member.id()));
+    say("Victory!");
+    events_->sounds("victory");
+}
+
+void Battle::end(FightEnd how) {
+    spend_turn();
+    end_ = how;
+    if (how == FightEnd::flight) say("The party has fled!");
+    events_ = &nobody();
+}
+
+// ---- What follows from it -------------------------------------------------------------------------------------------
+
+void Battle::update(Tick now) {
+    fighters_.remove_faded(now);
+    if (recap_ || end_) return;
+    if (referee_) {
+        if (const Fighter* newcomer = referee_->update(now)) welcome(*newcomer);
+    } else if (now - last_news_ >= balance::QUIET_FIGHT) {
+        last_news_ = now;
+        link_.send({{"type", "party_sync_request"}});
+    }
+    if (is_decided()) {
+        menu_.reset();
+    } else if (!menu_) {
+        offer_menu(now);
+    }
+}
+
+// To the one whose turn it is. When he is silent for long, to the leader as well: an absent friend holds nobody up.
+void Battle::offer_menu(Tick now) {
+    const Fighter* actor = turn_.spent || chosen_ ? nullptr : fighters_.find(turn_.actor_id);
+    if (!actor || !actor->is_member() || !(*actor)->is_alive() || actor->charge || is_helpless(**actor)) return;
+    const bool own = actor->id() == local_id_;
+    if (!own && (!leads() || now - turn_.began < balance::SILENT_MEMBER)) return;
+    menu_.emplace(fighters_, actor->id(), own);
+    message_ = own ? "Your turn!" : "Choose for " + (*actor)->name + "!";
+}
+
+void Battle::press(MenuKey key, Tick now) {
+    if (recap_ && !end_ && leads() && now - recap_->shown >= balance::SHORTEST_RECAP) {
+        if (std::exchange(dismissed_, true)) return;
+        link_.send({{"type", "victory_dismiss"}, {"battle_id", id_}, {"player_id", local_id_}});
+    }
+    if (!menu_ || now - began_ < balance::TRANSITION) return;
+    BattleMenu::Answer answer = menu_->press(key);
+    if (!answer.sound.empty()) events_->sounds(answer.sound);
+    if (!answer.line.empty()) message_ = std::move(answer.line);
+    if (answer.choice) choose(*std::move(answer.choice), now);
+    if (answer.flees) flee(now);
+}
+
+void Battle::choose(Choice choice, Tick now) {
+    const Fighter& actor = menu_->actor();
+    menu_.reset();
+    chosen_ = true;
+    choice.action_id = ids_.next(actor.id(), now);
+    if (choice.type == ActionType::item) own_items_[choice.action_id] = choice.name;
+    show_choice(actor, choice);
+    link_.send({{"type", leads() ? "battle_action" : "battle_action_forward"},
+                {"actor_id", actor.id()},
+                {"action", to_json(choice)}});
+}
+
+void Battle::flee(Tick now) {
+    const Fighter& runner = menu_->actor();
+    if (std::ranges::any_of(fighters_.living_enemies(), &Fighter::is_boss)) return say_over(runner.id(), "NO ESCAPE");
+    if (!happens(random_, flee_chance(fighters_, *runner))) {
+        say_over(runner.id(), "FLEE FAILED");
+        return choose({.type = ActionType::pass}, now);
+    }
+    menu_.reset();
+    chosen_ = true;
+    link_.send({{"type", "battle_flee"}, {"player_id", local_id_}, {"battle_id", id_}});
+}
+
+// ---- Telling the picture --------------------------------------------------------------------------------------------
+
+// The effect starts early, to hide the time that the report takes. Not where a status may make something else of it.
+void Battle::show_choice(const Fighter& actor, const Choice& choice) {
+    if (charge_turns(actor, choice) > 0 || may_be_forced(*actor)) return;
+    const std::string effect = effect_name(choice.anim, choice.type, choice.name);
+    for (const Fighter* target : targets_of(fighters_, actor, choice)) {
+        show_effect({actor.id(), target->id(), choice.type, effect});
+    }
+}
+
+void Battle::show_effect(const ActionSight& sight) {
+    if (sight.effect.empty() || !fighters_.find(sight.target_id)) return;
+    if (shown_on_.insert(sight.target_id).second) events_->action_begins(sight);
+}
+
+void Battle::welcome(const Fighter& newcomer) {
+    say_over(newcomer.id(), "Reinforcements!");
+    events_->sounds("intro");
+}
+
+void Battle::say(std::string line) {
+    message_ = line;
+    log_.push_back(std::move(line));
+    if (log_.size() > LONGEST_LOG) log_.erase(log_.begin(), log_.end() - LOG_AFTER_CUT);
+}
+
+void Battle::say_over(const std::string& id, std::string word) {
+    events_->pops_up({id, Popup::Kind::word, 0, std::move(word)});
+}
+
+} // namespace qm

@@ -1,0 +1,131 @@
+#pragma once
+
+#include <functional>
+#include <map>
+#include <memory>
+#include <optional>
+#include <set>
+#include <string>
+#include <vector>
+
+#include "battle/battle_events.h"
+#include "battle/fighters.h"
+#include "battle/menu.h"
+#include "battle/recap.h"
+#include "battle/turn.h"
+#include "characters/surroundings.h"
+#include "model/map_id.h"
+
+namespace qm {
+
+class Referee;
+
+enum class BattleState { menu, spell_select, skill_select, item_select, target_select, waiting, enemy_turn, victory, defeat };
+
+// What a fight begins with.
+struct BattleSetup {
+    std::string id;
+    std::string local_id; // who plays at this screen
+    MapId map;            // the leader's
+    std::vector<Fighter> members; // the leader first
+    std::vector<Monster> enemies;
+    std::vector<Monster> reserves; // whom a howl may call; only the leader needs them
+};
+
+// One fight as one client has it. Every member's is built from the same packets and changes only by what the server
+// relays, so all screens tell the same story. The leader's has a `Referee` besides, who works the actions out.
+//
+// It knows no window, socket or clock: packets come in as structs, leave through the link, and the time is handed in.
+class Battle {
+public:
+    Battle(BattleSetup setup, CharacterLink& link, Random& random, Tick now, WallTime wall);
+    ~Battle();
+    Battle(const Battle&) = delete;
+    Battle& operator=(const Battle&) = delete;
+
+    // --- For the picture ---
+
+    const std::string& id() const { return id_; }
+    const MapId& map() const { return map_; }
+    Tick began() const { return began_; }
+    const std::string& leader_id() const { return leader_id_; }
+    bool leads() const { return leader_id_ == local_id_; }
+    const Fighters& fighters() const { return fighters_; }
+    const Fighter& local() const { return *fighters_.find(local_id_); }
+    const Turn& turn() const { return turn_; }
+    BattleState state() const;
+    // nullptr unless this client may choose; nullptr until the fight is won.
+    const BattleMenu* menu() const { return menu_ ? &*menu_ : nullptr; }
+    const Recap* recap() const { return recap_ ? &*recap_ : nullptr; }
+    const std::string& message() const { return message_; }
+    const std::vector<std::string>& message_log() const { return log_; }
+
+    // From now on they are told what happens, first of all who has joined. nullptr: nobody is.
+    void tell(BattleEvents* events);
+    // For the menu, and for the recap, which any key of the leader closes.
+    void press(MenuKey key, Tick now);
+
+    // --- What the server says. `update` does what follows from it, and should come right behind. ---
+
+    void take(const Lineup& lineup, Tick now);
+    void take_choice(const std::string& actor_id, const Choice& choice);
+    // What a report means for the real player at this screen.
+    struct Belongings {
+        std::string used_item;
+        std::int64_t gold = 0;
+    };
+    Belongings take(const Report& report, Tick now);
+    void take(const StatusUpdate& update);
+    void take(const std::vector<Vitals>& snapshot, Tick now);
+    // Those whose ids are new join.
+    void reinforce(std::vector<Monster> enemies);
+    // These are the enemies now, as they stand.
+    void replace_enemies(std::vector<Monster> enemies, Tick now);
+    // Members who have gone. The local one leaves only with the fight's end.
+    void remove_members(const std::function<bool(const std::string& id)>& has_gone);
+    void win(const Spoils& spoils, Tick now);
+    // Nothing happens any more.
+    void end(FightEnd how);
+
+    void update(Tick now);
+
+private:
+    bool is_decided() const { return recap_ || end_ || fighters_.one_side_is_down(); }
+    void begin_turn(const std::string& actor_id, Tick now);
+    void spend_turn();
+    void offer_menu(Tick now);
+    void choose(Choice choice, Tick now);
+    void flee(Tick now);
+    void show_choice(const Fighter& actor, const Choice& choice);
+    void show_effect(const ActionSight& sight);
+    void welcome(const Fighter& newcomer);
+    void say(std::string line);
+    void say_over(const std::string& id, std::string word);
+
+    const std::string id_, local_id_, leader_id_;
+    const MapId map_;
+    const Tick began_;
+    CharacterLink& link_;
+    Random& random_;
+    BattleEvents* events_;
+
+    Fighters fighters_;
+    Turn turn_;
+    ActionIds ids_;
+    std::unique_ptr<Referee> referee_;
+
+    bool chosen_ = false;              // for the running turn, by whomever
+    std::set<std::string> shown_on_;   // the targets on whom the running turn's effect has begun
+    std::set<std::string> known_reports_;
+    std::map<std::string, std::string> own_items_; // by action id: chosen here, and not reported yet
+    std::optional<BattleMenu> menu_;
+    Tick last_news_;
+
+    std::string message_;
+    std::vector<std::string> log_;
+    std::optional<Recap> recap_;
+    bool dismissed_ = false;
+    std::optional<FightEnd> end_;
+};
+
+} // namespace qm

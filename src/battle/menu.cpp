@@ -1,0 +1,142 @@
+#include "battle/menu.h"
+
+#include <fmt/format.h>
+
+#include <algorithm>
+
+#include "base/numbers.h"
+#include "battle/action.h"
+#include "battle/balance.h"
+
+namespace qm {
+namespace {
+
+constexpr std::string_view MOVE = "menu_move", CONFIRM = "menu_confirm", CANCEL = "menu_cancel";
+
+// The three lists stand at the places that their pages have.
+constexpr std::string_view ACTIONS[] = {"Attack", "Magic", "Skills", "Item", "Flee"};
+constexpr std::size_t ATTACK = 0, FLEE = 4;
+
+BattleMenu::Answer refuse(std::string why) { return {.sound = CANCEL, .line = std::move(why)}; }
+
+} // namespace
+
+BattleMenu::BattleMenu(const Fighters& fighters, std::string actor_id, bool with_items)
+    : fighters_(fighters), actor_id_(std::move(actor_id)), with_items_(with_items) {
+    open(Page::actions);
+}
+
+BattleMenu::Answer BattleMenu::press(MenuKey key) {
+    const bool boosts = page() == Page::actions;
+    switch (key) {
+        case MenuKey::confirm:
+            return pick();
+        case MenuKey::back:
+            return back();
+        case MenuKey::up:
+            return move(-1);
+        case MenuKey::down:
+            return move(1);
+        case MenuKey::left:
+            return boosts ? change_boost(-1) : move(-1);
+        case MenuKey::right:
+            return boosts ? change_boost(1) : move(1);
+        case MenuKey::other:
+            break;
+    }
+    return {};
+}
+
+const Fighter* BattleMenu::aimed_at() const {
+    const FighterList targets = aiming_ ? candidates(fighters_, actor(), *aiming_) : FighterList();
+    return targets.empty() ? nullptr : targets[static_cast<std::size_t>(aiming_->target) % targets.size()];
+}
+
+BattleMenu::Answer BattleMenu::move(int by) {
+    const std::int64_t count = aiming_ ? std::ssize(candidates(fighters_, actor(), *aiming_)) : std::ssize(entries_);
+    if (count == 0) return {};
+    if (aiming_) {
+        aiming_->target = floor_mod(aiming_->target + by, count);
+    } else {
+        cursor_ = static_cast<std::size_t>(floor_mod(static_cast<std::int64_t>(cursor_) + by, count));
+    }
+    return {.sound = MOVE};
+}
+
+BattleMenu::Answer BattleMenu::change_boost(int by) {
+    const std::int64_t boost = bound<std::int64_t>(boost_ + by, 0, std::min(balance::MOST_BOOST, actor().boost_points));
+    return {.sound = std::exchange(boost_, boost) == boost ? "" : MOVE};
+}
+
+BattleMenu::Answer BattleMenu::back() {
+    if (page() == Page::actions) return {};
+    if (aiming_) {
+        aiming_.reset();
+    } else {
+        const Page left = list_;
+        open(Page::actions);
+        cursor_ = static_cast<std::size_t>(left);
+    }
+    return {.sound = CANCEL};
+}
+
+BattleMenu::Answer BattleMenu::open(Page list) {
+    list_ = list;
+    cursor_ = 0;
+    entries_.clear();
+    abilities_.clear();
+    items_.clear();
+    if (list == Page::actions) entries_.assign(std::begin(ACTIONS), std::end(ACTIONS));
+    if (list == Page::spells || list == Page::skills) {
+        for (const AbilityPtr& ability : list == Page::spells ? actor()->magic : actor()->skills) {
+            if (ability->facts().passive) continue;
+            abilities_.push_back(ability);
+            entries_.push_back(fmt::format("{} ({} MP)", ability->name(), ability->facts().cost));
+        }
+    }
+    if (list == Page::items && with_items_) {
+        for (const auto& [item, quantity] : actor().player()->inventory.stacks) {
+            if (!is_usable_in_battle(item)) continue;
+            items_.push_back(item);
+            entries_.push_back(quantity == 1 ? item.name : fmt::format("{} x{}", item.name, quantity));
+        }
+    }
+    return {.sound = CONFIRM, .line = list == Page::items && items_.empty() ? "No usable items." : ""};
+}
+
+BattleMenu::Answer BattleMenu::pick() {
+    if (aiming_) {
+        const Fighter* target = aimed_at();
+        if (!target) return {};
+        if (std::string why = list_ == Page::items ? refusal(items_[cursor_], **target) : ""; !why.empty()) {
+            return refuse(std::move(why));
+        }
+        aiming_->target_id = target->id();
+        return decide(*aiming_);
+    }
+    if (entries_.empty()) return {};
+    if (list_ == Page::actions) {
+        if (cursor_ == ATTACK) return aim({.type = ActionType::attack, .target_group = "enemy"});
+        if (cursor_ == FLEE) return {.sound = CONFIRM, .flees = true};
+        return open(static_cast<Page>(cursor_));
+    }
+    if (list_ == Page::items) {
+        if (std::string why = refusal(items_[cursor_]); !why.empty()) return refuse(std::move(why));
+        return aim({.type = ActionType::item, .name = items_[cursor_].name, .target_group = "ally"});
+    }
+    const Ability& ability = *abilities_[cursor_];
+    if (std::string why = refusal(*actor(), ability); !why.empty()) return refuse(std::move(why));
+    return reach_of(ability.facts().target_group).needs_target() ? aim(choice_of(ability)) : decide(choice_of(ability));
+}
+
+BattleMenu::Answer BattleMenu::aim(Choice choice) {
+    aiming_ = std::move(choice);
+    return {.sound = CONFIRM};
+}
+
+BattleMenu::Answer BattleMenu::decide(Choice choice) const {
+    if (choice.type != ActionType::item) choice.boost = boost_;
+    return {.sound = CONFIRM, .choice = std::move(choice)};
+}
+
+} // namespace qm
