@@ -84,7 +84,8 @@ FighterList targets_of(const Fighters& fighters, const Fighter& actor, const Cho
         const Fighter* gone = fighters.find(choice.target_id);
         const bool was_member = gone ? gone->is_member() : !choice.target_id.starts_with("enemy_");
         FighterList comrades = pool;
-        std::erase_if(comrades, [&](const Fighter* one) { return one->is_member() != was_member || !(*one)->is_alive(); });
+        std::erase_if(comrades,
+                      [&](const Fighter* one) { return one->is_member() != was_member || !(*one)->is_alive(); });
         if (!comrades.empty()) pool = comrades;
     }
     return {pool[static_cast<std::size_t>(choice.target) % pool.size()]};
@@ -96,9 +97,14 @@ std::int64_t charge_turns(const Fighter& actor, const Choice& choice) {
     return (ability ? ability->facts().cast_time : 0) + extra_charge_turns(*actor);
 }
 
+bool may_be_forced(const Actor& actor) {
+    return actor.has_status("charmed") || actor.has_status("confused") || actor.has_status("taunted");
+}
+
 const Fighter* forced_target(const Fighters& fighters, const Fighter& actor, Random& random) {
     if (actor->has_status("charmed")) return one_but(fighters.within_reach(actor, Reach::Side::allies), actor, random);
-    if (actor->has_status("confused")) return one_but(fighters.within_reach(actor, Reach::Side::anybody), actor, random);
+    if (actor->has_status("confused"))
+        return one_but(fighters.within_reach(actor, Reach::Side::anybody), actor, random);
     if (!actor->has_status("taunted") || actor->taunt_target_ids.empty()) return nullptr;
     const Fighter* taunter = fighters.find(actor->taunt_target_ids.front());
     return taunter && (*taunter)->is_alive() ? taunter : nullptr;

@@ -33,6 +33,7 @@ FighterList targets_of(const Fighters& fighters, const Fighter& actor, const Cho
 std::int64_t charge_turns(const Fighter& actor, const Choice& choice);
 
 // Whom somebody charmed, confused or taunted attacks, whatever he would rather do. nullptr when he is free.
+bool may_be_forced(const Actor& actor);
 const Fighter* forced_target(const Fighters& fighters, const Fighter& actor, Random& random);
 
 // Whether an attack or a skill fails to meet an opponent.

@@ -38,7 +38,8 @@ inline constexpr std::chrono::milliseconds
     START_PATIENCE     = 5s;
 // clang-format on
 
-// No fight comes near them. They keep sums and products within a whole number, and lists short, whatever a packet claims.
+// No fight comes near them. They keep sums and products within a whole number, and lists short, whatever a packet
+// claims.
 inline constexpr std::int64_t MOST_POINTS = 1'000'000'000; // hit points, mana, damage, gold
 inline constexpr std::int64_t MOST_COUNT = 1'000'000;      // stats, turns, barriers
 inline constexpr std::size_t MOST_FIGHTERS = 50;           // on one side

@@ -1,6 +1,8 @@
 #include "battle/battle.h"
 
 #include <algorithm>
+#include <stdexcept>
+#include <utility>
 
 #include "battle/action.h"
 #include "battle/balance.h"
@@ -78,7 +80,7 @@ void Battle::take(const Lineup& lineup, Tick now) {
 
 void Battle::begin_turn(const std::string& actor_id, Tick now) {
     turn_ = {.actor_id = actor_id, .began = now, .spent = false};
-    menu_.reset();
+    close_menu();
     chosen_ = false;
     shown_on_.clear();
     if (Fighter* actor = fighters_.find(actor_id)) actor->gain_boost_point();
@@ -88,7 +90,7 @@ void Battle::begin_turn(const std::string& actor_id, Tick now) {
 
 void Battle::spend_turn() {
     turn_.spent = true;
-    menu_.reset();
+    close_menu();
 }
 
 void Battle::take_choice(const std::string& actor_id, const Choice& choice) {
@@ -96,7 +98,7 @@ void Battle::take_choice(const std::string& actor_id, const Choice& choice) {
     if (referee_) referee_->chosen(actor_id, choice);
     const Fighter* actor = fighters_.find(actor_id);
     if (!actor || turn_.spent || actor_id != turn_.actor_id || std::exchange(chosen_, true)) return;
-    menu_.reset();
+    close_menu();
     show_choice(*actor, choice);
 }
 
@@ -107,8 +109,8 @@ Battle::Belongings Battle::take(const Report& report, Tick now) {
     show_effect({report.actor_id, report.target_id, type, effect_name(report.anim, type, report.name)});
     take_report(fighters_, report, *events_);
     fighters_.settle(now);
-    if (!report.text.empty()) say(report.text);
     if (report.spends_turn()) spend_turn();
+    if (!report.text.empty()) say(report.text);
     if (referee_) referee_->relayed(report);
 
     Belongings belongings;
@@ -160,7 +162,7 @@ void Battle::replace_enemies(std::vector<Monster> enemies, Tick now) {
 void Battle::remove_members(const std::function<bool(const std::string&)>& has_gone) {
     if (recap_ || end_) return;
     const auto leaves = [&](const Fighter& member) { return member.id() != local_id_ && has_gone(member.id()); };
-    if (menu_ && leaves(menu_->actor())) menu_.reset();
+    if (menu_ && leaves(menu_->actor())) close_menu();
     fighters_.remove_members(leaves);
 }
 
@@ -191,7 +193,7 @@ void Battle::update(Tick now) {
         link_.send({{"type", "party_sync_request"}});
     }
     if (is_decided()) {
-        menu_.reset();
+        close_menu();
     } else if (!menu_) {
         offer_menu(now);
     }
@@ -205,6 +207,12 @@ void Battle::offer_menu(Tick now) {
     if (!own && (!leads() || now - turn_.began < balance::SILENT_MEMBER)) return;
     menu_.emplace(fighters_, actor->id(), own);
     message_ = own ? "Your turn!" : "Choose for " + (*actor)->name + "!";
+}
+
+// What it said goes with it.
+void Battle::close_menu() {
+    if (menu_) message_.clear();
+    menu_.reset();
 }
 
 void Battle::press(MenuKey key, Tick now) {
@@ -222,7 +230,7 @@ void Battle::press(MenuKey key, Tick now) {
 
 void Battle::choose(Choice choice, Tick now) {
     const Fighter& actor = menu_->actor();
-    menu_.reset();
+    close_menu();
     chosen_ = true;
     choice.action_id = ids_.next(actor.id(), now);
     if (choice.type == ActionType::item) own_items_[choice.action_id] = choice.name;
@@ -239,7 +247,7 @@ void Battle::flee(Tick now) {
         say_over(runner.id(), "FLEE FAILED");
         return choose({.type = ActionType::pass}, now);
     }
-    menu_.reset();
+    close_menu();
     chosen_ = true;
     link_.send({{"type", "battle_flee"}, {"player_id", local_id_}, {"battle_id", id_}});
 }

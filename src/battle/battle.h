@@ -20,13 +20,23 @@ namespace qm {
 
 class Referee;
 
-enum class BattleState { menu, spell_select, skill_select, item_select, target_select, waiting, enemy_turn, victory, defeat };
+enum class BattleState {
+    menu,
+    spell_select,
+    skill_select,
+    item_select,
+    target_select,
+    waiting,
+    enemy_turn,
+    victory,
+    defeat
+};
 
 // What a fight begins with.
 struct BattleSetup {
     std::string id;
-    std::string local_id; // who plays at this screen
-    MapId map;            // the leader's
+    std::string local_id;         // who plays at this screen
+    MapId map;                    // the leader's
     std::vector<Fighter> members; // the leader first
     std::vector<Monster> enemies;
     std::vector<Monster> reserves; // whom a howl may call; only the leader needs them
@@ -94,6 +104,7 @@ private:
     void begin_turn(const std::string& actor_id, Tick now);
     void spend_turn();
     void offer_menu(Tick now);
+    void close_menu();
     void choose(Choice choice, Tick now);
     void flee(Tick now);
     void show_choice(const Fighter& actor, const Choice& choice);
@@ -114,8 +125,8 @@ private:
     ActionIds ids_;
     std::unique_ptr<Referee> referee_;
 
-    bool chosen_ = false;              // for the running turn, by whomever
-    std::set<std::string> shown_on_;   // the targets on whom the running turn's effect has begun
+    bool chosen_ = false;            // for the running turn, by whomever
+    std::set<std::string> shown_on_; // the targets on whom the running turn's effect has begun
     std::set<std::string> known_reports_;
     std::map<std::string, std::string> own_items_; // by action id: chosen here, and not reported yet
     std::optional<BattleMenu> menu_;

@@ -82,7 +82,8 @@ void Fighter::take(const Vitals& vitals) {
 }
 
 void Fighter::gain_boost_point() {
-    if (const Player* member = std::get_if<Player>(&body_)) boost_points = std::min(boost_points + 1, member->boost_max);
+    if (const Player* member = std::get_if<Player>(&body_))
+        boost_points = std::min(boost_points + 1, member->boost_max);
 }
 
 bool is_boss(const Monster& monster) {

@@ -157,7 +157,8 @@ private:
         if (!target->is_alive()) return end_all_statuses(*target);
 
         // The ability has put its statuses on unhindered. They are taken back, to go the fight's own way.
-        for (const auto& [status, turns] : Tally(target->statuses)) target->statuses.set(status, statuses_before[status]);
+        for (const auto& [status, turns] : Tally(target->statuses))
+            target->statuses.set(status, statuses_before[status]);
         clear_statuses(*target, extras.cleared_statuses);
         if (report.damage > 0) target->statuses.set("sleep", 0);
         if (const auto& broken = extras.barrier_break) {

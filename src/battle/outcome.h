@@ -1,5 +1,5 @@
-// Working a turn out, which only the leader does. He does it on copies and changes nothing: what comes of it reaches his
-// own fighters as it reaches everybody's, through the server.
+// Working a turn out, which only the leader does. He does it on copies and changes nothing: what comes of it reaches
+// his own fighters as it reaches everybody's, through the server.
 #pragma once
 
 #include <string_view>

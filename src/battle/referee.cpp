@@ -40,7 +40,7 @@ void Referee::chosen(const std::string& actor_id, const Choice& choice) {
 void Referee::relayed(const Report& report) {
     if (awaited_id_.empty() || report.action_id != awaited_id_) return;
     awaited_id_.clear();
-    if (table_.fighters.members().size() > 1) send_snapshot();
+    send_snapshot();
 }
 
 const Fighter* Referee::update(Tick now) {

@@ -78,12 +78,9 @@ Tally read_statuses(const json::object& fields) {
 }
 
 json::object to_packet(const Report& report) {
-    json::object packet{{"type", "battle_resolved_action"},
-                        {"actor_id", report.actor_id},
-                        {"action_type", report.action_type},
-                        {"action_id", report.action_id},
-                        {"result_text", report.text},
-                        {"damage", report.damage}};
+    json::object packet{{"type", "battle_resolved_action"},  {"actor_id", report.actor_id},
+                        {"action_type", report.action_type}, {"action_id", report.action_id},
+                        {"result_text", report.text},        {"damage", report.damage}};
     put_text(packet, report.action_type + "_name", report.name);
     put_text(packet, "anim", report.anim);
     put_text(packet, "target_id", report.target_id);

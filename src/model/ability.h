@@ -24,7 +24,8 @@ struct AbilityFacts {
     bool passive = false;
     std::string target_group = "enemy";
     std::int64_t damage = 0;
-    std::string anim; // empty: the name
+    std::string anim;           // empty: the name
+    std::int64_t cast_time = 0; // turns that it charges in a fight
 };
 
 // A skill that is used or a spell that is cast. Using it changes the actors and never the ability, so copies of an

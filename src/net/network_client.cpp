@@ -7,9 +7,11 @@
 
 #include "base/log.h"
 #include "base/text.h"
+#include "battle/battle.h"
 #include "characters/class_choice.h"
 #include "characters/snapshot.h"
 #include "model/job_class.h"
+#include "net/packets/fight_packets.h"
 #include "net/picture/clock_memory.h"
 
 namespace qm {
@@ -123,6 +125,7 @@ void NetworkClient::close() {
 void NetworkClient::line_lost(const std::string& reason) {
     log_line("[NET] connection lost: {}", reason);
     latency_.stop();
+    picture_.fight = {};
     end_waiting();
     if (lost_) lost_(reason);
 }
@@ -147,6 +150,7 @@ void NetworkClient::forget_all() {
 }
 
 void NetworkClient::update() {
+    if (in_fight()) guarded("[BATTLE][ERR]", [&] { update_fight(incoming({})); });
     if (!connected()) return;
     if (auto ping = latency_.next_ping(clock_.tick(), clock_.wall())) send(std::move(*ping));
 }
@@ -214,23 +218,20 @@ bool NetworkClient::steers_himself() const {
     return !settings_.server_drives_followers || !player || !party().is_member(player) || party().is_leader(*player);
 }
 
-void NetworkClient::report_arrival() {
-    const PlayerPtr player = picture_.roster.local();
-    if (!player) return;
-    picture_.steps.forget();
-    send({{"type", "player_update"},
-          {"player_id", player->id},
-          {"seq", ++picture_.arrivals},
-          {"data", arrival_data(*player, picture_.roster.epoch(player->id))}});
-    look_around(picture_, reply_);
+void NetworkClient::report_arrival() { qm::report_arrival(picture_, reply_); }
+
+void NetworkClient::report_progress(const ReportParts& parts) { qm::report_progress(picture_, parts, reply_); }
+
+bool NetworkClient::start_encounter(const std::vector<Monster>& enemies, std::vector<Monster> reserves) {
+    return ask_for_fight(incoming({}), enemies, std::move(reserves));
 }
 
-void NetworkClient::report_progress(const ReportParts& parts) {
-    const PlayerPtr player = picture_.roster.local();
-    if (!player) return;
-    send({{"type", "player_update"},
-          {"player_id", player->id},
-          {"data", progress_data(*player, parts, picture_.roster.epoch(player->id))}});
+void NetworkClient::watch_fights(BattleEvents* events) {
+    fight_events_ = events;
+    if (const std::shared_ptr<Battle> battle = picture_.fight.battle) {
+        if (events) events->fight_begins(battle);
+        battle->tell(events);
+    }
 }
 
 void NetworkClient::change_character(const std::function<void(Player&)>& change) {
@@ -343,6 +344,24 @@ void NetworkClient::enter(const json::object& answer, const std::string& typed_n
 
 WorldEvents& NetworkClient::stage() { return world_ ? *world_ : nowhere(); }
 
+Incoming NetworkClient::incoming(const json::object& packet) {
+    static BattleEvents unwatched;
+    return {.packet = packet,
+            .picture = picture_,
+            .sprites = sprites_,
+            .latency = latency_,
+            .world = stage(),
+            .stage = !world_    ? Stage::none
+                     : in_play_ ? Stage::play
+                                : Stage::form,
+            .now = clock_.tick(),
+            .wall = clock_.wall(),
+            .send = reply_,
+            .link = *this,
+            .random = random_,
+            .fight_events = fight_events_ ? *fight_events_ : unwatched};
+}
+
 void NetworkClient::receive(const json::object& packet) {
     const std::string type = text_or(packet, "type", "");
     const auto request = std::find_if(waiting_.begin(), waiting_.end(),
@@ -356,9 +375,7 @@ void NetworkClient::receive(const json::object& packet) {
 
     const PacketHandler handle = find_packet_handler(type);
     if (handle) {
-        const Stage at = !world_ ? Stage::none : in_play_ ? Stage::play : Stage::form;
-        const Incoming in{packet, picture_, sprites_, latency_, stage(), at, clock_.tick(), clock_.wall(), reply_};
-        guarded("[NET][ERR] " + escape_control(type) + ":", [&] { handle(in); });
+        guarded("[NET][ERR] " + escape_control(type) + ":", [&] { handle(incoming(packet)); });
         heard_the_hour_ = heard_the_hour_ || type == "world_time_update";
     }
     const auto further = handlers_.find(type);
@@ -388,9 +405,12 @@ void NetworkClient::unbind(const WorldEvents& world) {
 }
 
 void NetworkClient::celebrate_level_up(Player& player, json::object packet) {
+    if (battle() && is_local(player)) return picture_.fight.pending_levelup_fx.push_back(std::move(packet));
     if (const PlayerPtr known = picture_.roster.find(player.id))
-        stage().levelled_up(known, player.level, tile_of(player));
+        stage().levelled_up(known, int_or(packet, "level", player.level), tile_of(player));
     if (!is_local(player)) return;
+    packet["x"] = player.x; // he may have been moved while it waited
+    packet["y"] = player.y;
     packet["map"] = MapId(player.map).wire_path();
     send(std::move(packet));
 }

@@ -101,6 +101,19 @@ public:
     asio::awaitable<std::optional<json::object>> select_premium_skin(std::string skin_id);
     asio::awaitable<std::optional<json::object>> select_premium_familiar(std::string familiar_id);
 
+    // --- Fights ---
+
+    // Asks for a fight of the local player and his party; `WorldEvents` tells what comes of it. A howl calls one of the
+    // `reserves`. False for a follower, without enemies, and while a fight is on.
+    bool start_encounter(const std::vector<Monster>& enemies, std::vector<Monster> reserves);
+    // From the asking, or from the packet that starts one, to its end.
+    bool in_fight() const { return picture_.fight.is_on(); }
+    // nullptr until the server has started it.
+    const Battle* battle() const { return picture_.fight.battle.get(); }
+    Battle* battle() { return picture_.fight.battle.get(); }
+    // Whoever shows the fights. He takes himself out with nullptr.
+    void watch_fights(BattleEvents* events);
+
     // --- The picture ---
 
     const Roster& roster() const { return picture_.roster; }
@@ -136,6 +149,8 @@ public:
     void enter(const json::object& answer, const std::string& typed_name);
     // Sees every packet that is sent, or would be if there were a connection. Passwords are left out.
     void watch_sending(std::function<void(const json::object& packet)> watcher) { watcher_ = std::move(watcher); }
+    // Makes the fights repeatable.
+    void seed(std::uint64_t seed) { random_ = Random(seed); }
 
 private:
     struct Waiting;
@@ -151,6 +166,7 @@ private:
     bool is_repeated(const json::object& packet);
     RequestResult give_up();
     WorldEvents& stage();
+    Incoming incoming(const json::object& packet);
 
     asio::io_context& io_;
     NetworkSettings settings_;
@@ -167,6 +183,8 @@ private:
 
     WorldEvents* world_ = nullptr;
     bool in_play_ = false;
+    BattleEvents* fight_events_ = nullptr;
+    Random random_;
     const std::function<void(json::object)> reply_ = [this](json::object packet) { send(std::move(packet)); };
     std::map<std::string, std::function<void(const json::object&)>, std::less<>> handlers_;
     std::function<void(const std::string&)> lost_;

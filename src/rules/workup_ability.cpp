@@ -30,7 +30,8 @@ AbilityFacts facts_of(const AbilitySpec& spec) {
             .passive = spec.passive,
             .target_group = spec.target_group,
             .damage = spell ? spec.base_damage_value : 0,
-            .anim = animation_of(spec.name)};
+            .anim = animation_of(spec.name),
+            .cast_time = spec.cast_time};
 }
 
 struct Blow {

@@ -1,10 +1,10 @@
 #pragma once
 
-#include <deque>
 #include <list>
 
 #include "base/log.h"
 #include "characters/snapshot.h"
+#include "net/bad_line.h"
 #include "server/table.h"
 #include "world/world.h"
 
@@ -43,13 +43,13 @@ public:
     Size screen{320, 256};
 };
 
-class Villager {
+class Villager : public BadLine {
 public:
     Villager(Village& village, const std::string& name)
         : net(io_, {}, {[&village] { return village.table.now.tick; }, [&village] { return village.table.now.wall; }}),
           village_(village),
           seat(village.table.connect()) {
-        net.watch_sending([this](const json::object& packet) { put(up_, write_json(packet)); });
+        net.watch_sending([this](const json::object& packet) { put(up, write_json(packet), village_.table.now.tick); });
         const WorldParts parts{village.assets, village.maps, village.sheets, village.wardrobe, village.frame, net};
         if (name.empty()) {
             listen();
@@ -72,15 +72,13 @@ public:
     void frame() {
         listen();
         const Tick now = village_.table.now.tick;
-        for (; !up_.empty() && up_.front().due <= now; up_.pop_front()) seat.writes(up_.front().line);
-        for (; !down_.empty() && down_.front().due <= now; down_.pop_front()) {
-            net.receive(decode_line(down_.front().line, BadBytes::replace).packet);
-        }
+        while (const auto line = take(up, now)) seat.writes(*line);
+        while (const auto line = take(down, now)) net.receive(decode_line(*line, BadBytes::replace).packet);
         world->update(now, village_.screen, held);
     }
 
     // Nothing gets through for a while; then all of it comes at once.
-    void cut_line(std::chrono::milliseconds time) { silent_until_ = village_.table.now.tick + time; }
+    void cut_line(std::chrono::milliseconds time) { cut_until(village_.table.now.tick + time); }
 
     // In tiles, where this client shows somebody; nothing when it doesn't.
     std::optional<PointF> sees(const std::string& who) const {
@@ -94,35 +92,21 @@ private:
     asio::io_context io_;
 
 public:
-    std::chrono::milliseconds delay{0}, jitter{0}; // of each way
     std::optional<Direction> held;
     NetworkClient net;
     PlayerPtr me;
     std::optional<World> world;
 
 private:
-    struct Late {
-        Tick due;
-        std::string line;
-    };
-    // Nothing is lost, and nothing overtakes anything else.
-    void put(std::deque<Late>& late, std::string line) {
-        const auto more = std::chrono::milliseconds(random_.whole(-jitter.count(), jitter.count()));
-        Tick due = std::max(village_.table.now.tick + delay + more, silent_until_);
-        if (!late.empty()) due = std::max(due, late.back().due);
-        late.push_back({due, std::move(line)});
-    }
     void listen() {
         for (const json::object& packet : seat.heard()) {
-            if (!text_or(packet, "type", "").ends_with("_result")) put(down_, write_json(packet));
+            if (!text_or(packet, "type", "").ends_with("_result"))
+                put(down, write_json(packet), village_.table.now.tick);
         }
         seat.clear();
     }
 
     Village& village_;
-    std::deque<Late> up_, down_;
-    Tick silent_until_{};
-    Random random_{5};
 
 public:
     Seat& seat;

@@ -1,6 +1,7 @@
 #include "base/log.h"
 #include "base/numbers.h"
 #include "base/text.h"
+#include "net/packets/fight_packets.h"
 #include "net/packets/packet_handlers.h"
 
 namespace qm {
@@ -62,7 +63,10 @@ void take_answer(const Incoming& in, const PlayerPtr& player, const WalkedStep& 
 } // namespace
 
 void place_player(const Incoming& in, const PlayerPtr& player, const Place& place) {
-    if (Standing* known = in.picture.roster.standing(player->id)) known->out_of_sight = false;
+    if (Standing* known = in.picture.roster.standing(player->id)) {
+        known->out_of_sight = false;
+        known->walks_to.reset();
+    }
     if (!place.map.empty()) player->map = place.map.wire_path();
     player->x = place.tile.x;
     player->y = place.tile.y;
@@ -89,6 +93,17 @@ void look_around(ServerPicture& picture, const std::function<void(json::object)>
     send({{"type", "request_player_list"}});
 }
 
+void report_arrival(ServerPicture& picture, const std::function<void(json::object)>& send) {
+    const PlayerPtr player = picture.roster.local();
+    if (!player) return;
+    picture.steps.forget();
+    send({{"type", "player_update"},
+          {"player_id", player->id},
+          {"seq", ++picture.arrivals},
+          {"data", arrival_data(*player, picture.roster.epoch(player->id))}});
+    look_around(picture, send);
+}
+
 void handle_player_move(const Incoming& in) {
     const std::string id = text_or(in.packet, "player_id", "");
     const auto x = whole(in.packet, "x"), y = whole(in.packet, "y");
@@ -109,6 +124,7 @@ void handle_player_move(const Incoming& in) {
         player->direction = step.facing;
         place_player(in, player, place);
     } else {
+        known->walks_to = step.to;
         in.world.walk(player, step);
     }
 }
@@ -152,11 +168,14 @@ void handle_teleport(const Incoming& in) {
         if (respawn) {
             player->hp = player->max_hp;
             player->mp = player->max_mp;
+            report_revival(in);
         }
     } else {
         place_player(in, player, place);
     }
-    player->in_combat = player->pending_battle = false;
+    // Staff and the seasons move fighters too, and their fight goes on.
+    if (respawn && !(roster.is_local(id) && in.picture.fight.is_on()))
+        player->in_combat = player->pending_battle = false;
     known->last_teleport = teleport;
     known->teleported = in.now;
     log_line("[TP] {} -> {} ({},{}) epoch={} {}", id, place.map.text(), *x, *y, teleport.epoch, teleport.reason);

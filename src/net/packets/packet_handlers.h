@@ -1,16 +1,21 @@
 // How each packet from the server changes the picture of its world. The table of them stands in packet_handlers.cpp,
 // and the handlers beside it: player_packets.cpp, movement_packets.cpp, world_packets.cpp and panel_packets.cpp.
+// Those of a fight have fight_packets.h.
 #pragma once
 
 #include <functional>
 #include <string_view>
 
+#include "characters/surroundings.h"
+#include "net/packets/progress_report.h"
 #include "net/packets/world_events.h"
 #include "net/picture/latency.h"
 #include "net/picture/server_picture.h"
 #include "net/picture/sprite_sheets.h"
 
 namespace qm {
+
+class BattleEvents;
 
 enum class Stage {
     none, // no world is there: its part is done by one that only puts people where they belong
@@ -29,6 +34,10 @@ struct Incoming {
     Tick now;
     WallTime wall;
     const std::function<void(json::object)>& send;
+    // What a fight is given.
+    CharacterLink& link;
+    Random& random;
+    BattleEvents& fight_events;
 
     // Somebody is named whom nobody knows: the list will tell. Once is enough.
     void ask_for_players() const {
@@ -56,6 +65,9 @@ void place_player(const Incoming& in, const PlayerPtr& player, const Place& plac
 bool place_local_player(const Incoming& in, const Place& place, Arrival why);
 // After that: asks who is where on the new map.
 void look_around(ServerPicture& picture, const std::function<void(json::object)>& send);
+// Tell the server where the local player has gone by this client's own doing, and what has become of him.
+void report_arrival(ServerPicture& picture, const std::function<void(json::object)>& send);
+void report_progress(ServerPicture& picture, const ReportParts& parts, const std::function<void(json::object)>& send);
 
 void handle_door_state(const Incoming& in);
 void handle_npc_snapshot(const Incoming& in);

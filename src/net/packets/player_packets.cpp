@@ -8,6 +8,7 @@
 #include "characters/hair.h"
 #include "characters/player_change.h"
 #include "characters/snapshot.h"
+#include "net/packets/fight_packets.h"
 #include "net/packets/packet_handlers.h"
 #include "net/packets/progress_report.h"
 
@@ -126,7 +127,6 @@ void leave(const Incoming& in, const std::string& id) {
 
 // Somebody else's record says that he is on another map than known.
 void change_map(const Incoming& in, const PlayerPtr& player, const Place& place) {
-    player->in_combat = false;
     place_player(in, player, place);
 
     // Where the leader goes, his party goes. A server that moves followers itself sends them after him.
@@ -183,7 +183,9 @@ void update_local(const Incoming& in, Standing& known, const json::object& updat
     data.erase("direction"); // he may have turned since
     apply(in, known, data);
 
-    if (player->in_combat && in.stage != Stage::play) {
+    if (in.stage == Stage::play || in.picture.fight.is_on()) {
+        player->in_combat = in.picture.fight.is_on(); // this client knows best
+    } else if (player->in_combat) {
         // No fight outlives a login.
         player->in_combat = player->pending_battle = false;
         in.send({{"type", "player_update"},
@@ -195,6 +197,14 @@ void update_local(const Incoming& in, Standing& known, const json::object& updat
 }
 
 } // namespace
+
+void report_progress(ServerPicture& picture, const ReportParts& parts, const std::function<void(json::object)>& send) {
+    const PlayerPtr player = picture.roster.local();
+    if (!player) return;
+    send({{"type", "player_update"},
+          {"player_id", player->id},
+          {"data", progress_data(*player, parts, picture.roster.epoch(player->id))}});
+}
 
 void handle_player_update(const Incoming& in) {
     std::optional<Record> record = read_record(in.packet);
@@ -291,6 +301,7 @@ void handle_player_list(const Incoming& in) {
 
 void handle_party_update(const Incoming& in) {
     if (in.picture.party.read(in.packet, in.picture.roster)) in.world.party_changed();
+    follow_party(in);
 }
 
 void handle_level_up(const Incoming& in) {

@@ -4,6 +4,7 @@
 #include <string>
 
 #include "base/clock.h"
+#include "battle/fight_end.h"
 #include "net/picture/place.h"
 #include "net/picture/world_mirror.h"
 
@@ -56,6 +57,11 @@ public:
     virtual void levelled_up(const PlayerPtr&, std::int64_t /*level*/, Tile) {}
     // `NetworkClient::party` has other members, or another leader.
     virtual void party_changed() {}
+
+    // On every member's client. A victory is told once, before its recap and before the player's progress is reported.
+    virtual void fight_began() {}
+    virtual void fight_won() {}
+    virtual void fight_ended(FightEnd) {}
 
     virtual void door_changed(const MapId&, Tile, bool /*open*/) {}
     virtual void townsman_changed(const TownsmanState&) {}

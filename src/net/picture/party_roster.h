@@ -1,5 +1,6 @@
 #pragma once
 
+#include <algorithm>
 #include <cstdint>
 #include <map>
 #include <string>
@@ -15,6 +16,8 @@ namespace qm {
 class PartyRoster {
 public:
     const Party& party() const { return party_; }
+    // Also somebody who isn't known yet. Nobody when the local player is alone.
+    bool names(std::string_view id) const { return std::find(ids_.begin(), ids_.end(), id) != ids_.end(); }
 
     // "party_update". False when it changes nothing, or is older than what is known.
     bool read(const json::object& packet, const Roster& people);

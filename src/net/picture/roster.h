@@ -19,7 +19,8 @@ struct Standing {
     std::int64_t last_seq = 0; // of his steps within the epoch
     std::uint32_t look = 0;    // another number whenever he looks different
     bool godmode = false;
-    bool out_of_sight = false; // since the local player came to this map, nobody has said on which tile he is
+    bool out_of_sight = false;    // since the local player came to this map, nobody has said on which tile he is
+    std::optional<Tile> walks_to; // his last step, which the world may not have shown yet
 
     struct Teleport {
         Place to;

@@ -2,6 +2,7 @@
 
 #include <optional>
 
+#include "net/picture/fight_picture.h"
 #include "net/picture/panel_data.h"
 #include "net/picture/party_roster.h"
 #include "net/picture/roster.h"
@@ -17,6 +18,7 @@ struct ServerPicture {
     SentSteps steps;
     WorldMirror world;
     PanelData panels;
+    FightPicture fight;
 
     // How often the local player went to another map by himself, and the last time of which the server has said that it
     // has him there too. In between, its news of his place are older than his arrival.

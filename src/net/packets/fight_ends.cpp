@@ -1,0 +1,125 @@
+#include <algorithm>
+
+#include "base/log.h"
+#include "base/numbers.h"
+#include "battle/battle.h"
+#include "battle/status_effects.h"
+#include "characters/levelling.h"
+#include "net/packets/fight_packets.h"
+
+namespace qm {
+namespace {
+
+using Dismissal = FightPicture::Dismissal;
+
+// The question of level 10 stands in the player, where the screen finds it after the fight.
+class AskLater final : public ClassChooser {
+    void ask_for_class(Player&, std::string_view) override {}
+};
+
+// Who has fallen stands up again.
+void take_strength(Player& player, const Actor& fighter) {
+    player.hp = bound<std::int64_t>(fighter.hp, 1, player.max_hp);
+    player.mp = bound<std::int64_t>(fighter.mp, 0, player.max_mp);
+}
+
+// Where the server has the leader: the map that shows him has stood still since the fight began.
+std::optional<Place> place_of_leader(const Incoming& in, const Battle& battle) {
+    const Standing* leader = in.picture.roster.standing(battle.leader_id());
+    if (battle.leads() || !leader || !in.picture.party.names(battle.leader_id())) return std::nullopt;
+    return Place{MapId(leader->player->map), leader->walks_to.value_or(tile_of(*leader->player))};
+}
+
+// What every end has. After a defeat his hit points are the server's, and nothing is reported before they have come.
+void leave_fight(const Incoming& in, FightEnd how, const std::optional<Place>& place) {
+    FightPicture over = std::exchange(in.picture.fight, {});
+    // The next fight may be on its way.
+    in.picture.fight = {.reserves = std::move(over.reserves),
+                        .announced = std::move(over.announced),
+                        .last_id = over.last_id,
+                        .awaits_revival = how == FightEnd::defeat};
+    over.battle->end(how);
+    log_line("[BATTLE][END] {}", over.last_id);
+
+    Player& player = *in.picture.roster.local();
+    player.in_combat = player.pending_battle = false;
+    fill_barriers(player);
+    if (how != FightEnd::defeat) report_progress(in.picture, {.stats = true, .in_combat = false}, in.send);
+    if (place && !place->map.empty() && place_local_player(in, *place, Arrival::with_leader)) {
+        report_arrival(in.picture, in.send);
+    } else {
+        look_around(in.picture, in.send);
+    }
+    in.world.fight_ended(how);
+    in.fight_events.fight_ends(how);
+    for (json::object& packet : over.pending_levelup_fx) in.link.celebrate_level_up(player, std::move(packet));
+}
+
+void dismiss(const Incoming& in, Dismissal how) {
+    if (in.picture.fight.dismissal == Dismissal::none) in.picture.fight.dismissal = how;
+    update_fight(in);
+}
+
+} // namespace
+
+void handle_battle_victory(const Incoming& in) {
+    Battle* battle = battle_meant(in);
+    if (!battle || battle->recap()) return;
+    Player& player = *in.picture.roster.local();
+    const Spoils spoils = read_spoils(in.packet, player.id);
+    battle->win(spoils, in.now);
+
+    take_strength(player, *battle->local());
+    end_all_statuses(player);
+    if (!spoils.monster_kills.empty()) player.monster_kills = spoils.monster_kills;
+    const Recap::Share& share = *battle->recap()->share_of(player.id);
+    player.gold += share.gold;
+    for (const Item& item : spoils.loot) player.inventory.add(item);
+    AskLater chooser;
+    gain_exp(player, share.exp, {.random = in.random, .class_chooser = &chooser, .link = &in.link});
+    in.world.fight_won();
+    report_progress(in.picture, {.stats = true, .equipment = true, .inventory = true, .magic = true, .skills = true},
+                    in.send);
+}
+
+void close_recap(const Incoming& in) {
+    const FightPicture& fight = in.picture.fight;
+    const bool moves = fight.dismissal == Dismissal::to_leader;
+    leave_fight(in, FightEnd::victory, moves ? place_of_leader(in, *fight.battle) : std::nullopt);
+}
+
+void handle_victory_dismiss(const Incoming& in) {
+    const Battle* battle = battle_meant(in);
+    if (battle && battle->recap()) dismiss(in, Dismissal::to_leader);
+}
+
+void handle_battle_end(const Incoming& in) {
+    if (!battle_meant(in)) return;
+    if (!bool_or(in.packet, "defeat", false)) return dismiss(in, Dismissal::to_leader);
+    end_all_statuses(*in.picture.roster.local());
+    leave_fight(in, FightEnd::defeat, std::nullopt);
+}
+
+void report_revival(const Incoming& in) {
+    if (!std::exchange(in.picture.fight.awaits_revival, false)) return;
+    report_progress(in.picture, {.stats = true, .in_combat = false}, in.send);
+}
+
+void handle_battle_flee(const Incoming& in) {
+    const Battle* battle = battle_meant(in);
+    if (!battle) return;
+    if (battle->recap()) return dismiss(in, Dismissal::stay);
+
+    Player& player = *in.picture.roster.local();
+    take_strength(player, *battle->local());
+    end_all_statuses(player);
+    for (const auto& [status, turns] : battle->local()->statuses) player.statuses.set(status, turns);
+
+    const PlayerPtr runner = in.picture.roster.find(text_or(in.packet, "player_id", ""));
+    const Player& anchor = runner ? *runner : player;
+    const Place place{MapId(text_or(in.packet, "map", anchor.map)),
+                      {int_or(in.packet, "x", anchor.x), int_or(in.packet, "y", anchor.y)}};
+    leave_fight(in, FightEnd::flight, place);
+}
+
+} // namespace qm
