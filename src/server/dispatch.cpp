@@ -5,9 +5,15 @@
 
 #include "base/log.h"
 #include "base/text.h"
+#include "server/handlers/boss_cooldowns.h"
 #include "server/handlers/chat.h"
 #include "server/handlers/commands/command_table.h"
 #include "server/handlers/doors.h"
+#include "server/handlers/fight/endings.h"
+#include "server/handlers/fight/outcomes.h"
+#include "server/handlers/fight/start.h"
+#include "server/handlers/fight/turns.h"
+#include "server/handlers/fight/victory.h"
 #include "server/handlers/friends.h"
 #include "server/handlers/leaderboard.h"
 #include "server/handlers/login.h"
@@ -29,13 +35,15 @@ struct VisitRoute {
     std::string_view type;
     void (*handle)(const Visit&);
 };
+// Whether a packet is also handled when its sender has no hit points left.
+enum class Fallen { held_back, pass_in_a_fight, pass };
 struct PacketRoute {
     std::string_view type;
     void (*handle)(const Request&);
-    bool for_the_fallen = false; // also handled when the sender has no hit points left
+    Fallen fallen = Fallen::held_back;
 };
 
-constexpr bool FOR_THE_FALLEN = true;
+constexpr Fallen FOR_THE_FALLEN = Fallen::pass, FOR_FALLEN_FIGHTERS = Fallen::pass_in_a_fight;
 
 constexpr std::array VISIT_ROUTES{
     VisitRoute{"version_request", handle_version_request},
@@ -50,7 +58,7 @@ constexpr std::array VISIT_ROUTES{
 constexpr std::array PACKET_ROUTES{
     PacketRoute{"move", handle_move},
     PacketRoute{"ping", handle_ping, FOR_THE_FALLEN},
-    PacketRoute{"player_update", handle_player_update},
+    PacketRoute{"player_update", handle_player_update, FOR_FALLEN_FIGHTERS},
     PacketRoute{"door_state", handle_door_state},
     PacketRoute{"leaderboard_request", handle_leaderboard_request},
 
@@ -81,6 +89,27 @@ constexpr std::array PACKET_ROUTES{
     PacketRoute{"party_leave", handle_party_leave},
     PacketRoute{"party_promote", handle_party_promote},
     PacketRoute{"party_disband", handle_party_disband},
+    PacketRoute{"party_sync_request", handle_party_sync_request, FOR_FALLEN_FIGHTERS},
+
+    PacketRoute{"battle_enemies", handle_battle_enemies, FOR_FALLEN_FIGHTERS},
+    PacketRoute{"battle_start", handle_battle_start, FOR_FALLEN_FIGHTERS},
+    PacketRoute{"battle_reinforce", handle_battle_reinforce, FOR_FALLEN_FIGHTERS},
+    PacketRoute{"battle_active_turn", handle_battle_active_turn, FOR_FALLEN_FIGHTERS},
+    PacketRoute{"battle_action", handle_battle_action, FOR_FALLEN_FIGHTERS},
+    PacketRoute{"battle_action_forward", handle_battle_action_forward, FOR_FALLEN_FIGHTERS},
+    PacketRoute{"battle_resolved_action", handle_battle_resolved_action, FOR_FALLEN_FIGHTERS},
+    PacketRoute{"status_update", handle_status_update, FOR_FALLEN_FIGHTERS},
+    PacketRoute{"battle_sync", handle_battle_sync, FOR_FALLEN_FIGHTERS},
+    PacketRoute{"battle_log", handle_battle_log, FOR_FALLEN_FIGHTERS},
+    PacketRoute{"battle_ally_finished", handle_battle_ally_finished, FOR_FALLEN_FIGHTERS},
+    PacketRoute{"battle_victory", handle_battle_victory, FOR_FALLEN_FIGHTERS},
+    PacketRoute{"victory_dismiss", handle_victory_dismiss, FOR_FALLEN_FIGHTERS},
+    PacketRoute{"battle_end", handle_battle_end, FOR_FALLEN_FIGHTERS},
+    PacketRoute{"battle_flee", handle_battle_flee, FOR_FALLEN_FIGHTERS},
+
+    PacketRoute{"boss_cooldown_request", handle_boss_cooldown_request, FOR_FALLEN_FIGHTERS},
+    PacketRoute{"boss_cooldown_set", handle_boss_cooldown_set, FOR_FALLEN_FIGHTERS},
+    PacketRoute{"level_up_fx", handle_level_up_fx, FOR_FALLEN_FIGHTERS},
 };
 
 template <class Routes>
@@ -89,8 +118,9 @@ auto find_route(const Routes& routes, std::string_view type) {
 }
 
 // Whoever has fallen does nothing until he is helped up. When nobody is left to help him, he wakes at the inn instead.
-bool held_back(const Request& request) {
-    if (request.player.hp() > 0) return false;
+bool held_back(const Request& request, Fallen rule) {
+    if (rule == Fallen::pass || request.player.hp() > 0) return false;
+    if (rule == Fallen::pass_in_a_fight && request.server.fights.of(request.id())) return false;
     if (!revive_when_alone(request.server, request.player, request.now)) {
         request.reply(
             system_line("You are incapacitated. Wait for a revive or have your party return you to an inn.", "system"));
@@ -111,7 +141,7 @@ void dispatch(const Visit& visit) {
 
     const Request request{visit.server, visit.session, *player, visit.packet, visit.now};
     try {
-        if (!(known && route->for_the_fallen) && held_back(request)) return;
+        if (held_back(request, known ? route->fallen : Fallen::held_back)) return;
         if (known) route->handle(request);
     } catch (const std::exception& error) {
         log_line("[SERVER][PROC][ERR] pid={} type={} exc={}", visit.session.player, escape_control(type), error.what());

@@ -4,6 +4,7 @@
 
 #include "base/log.h"
 #include "server/dispatch.h"
+#include "server/handlers/fight/turns.h"
 #include "server/handlers/login.h"
 #include "server/handlers/player_list.h"
 #include "server/handlers/sky.h"
@@ -113,6 +114,7 @@ void Reception::update(Moment now) {
     if (now.tick >= next_second_) {
         next_second_ = now.tick + std::chrono::seconds(1);
         server_.outbox.close_stuck(now.tick);
+        guarded("[SERVER][RESOLVE][WATCHDOG][WARN]", [&] { watch_turns(server_, now.tick); });
     }
     if (now.tick >= next_five_seconds_) {
         next_five_seconds_ = now.tick + std::chrono::seconds(5);
@@ -142,8 +144,13 @@ void Reception::log_network_figures(Tick now) {
         longest);
 }
 
-void Reception::flush(Tick now) {
+void Reception::meet_deadlines(Tick now) {
     server_.move_streams.flush(now);
+    announce_turns(server_, now);
+}
+
+void Reception::flush(Tick now) {
+    meet_deadlines(now);
     server_.outbox.flush(now);
 }
 

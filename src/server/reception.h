@@ -30,7 +30,9 @@ public:
 
     // Everything that happens by itself; called about ten times a second.
     void update(Moment now);
-    // Writes what waits to be sent.
+    // What is due at a time of its own, for which `Loop::wake` was asked.
+    void meet_deadlines(Tick now);
+    // That, and writes what waits to be sent.
     void flush(Tick now);
 
 private:

@@ -130,7 +130,7 @@ public:
         constexpr std::chrono::milliseconds STEP(5);
         for (auto rest = time; rest.count() > 0; rest -= STEP) {
             now = now + std::min(STEP, rest);
-            server->move_streams.flush(now.tick);
+            reception->meet_deadlines(now.tick);
             if (now.ms() / 100 != (now + -STEP).ms() / 100) reception->update(now);
         }
         settle();

@@ -26,6 +26,7 @@ std::string printed(const SettingInfo& setting) {
     return std::visit(Overloaded{
                           [&](bool ServerSettings::*field) { return std::string(standard.*field ? "1" : "0"); },
                           [&](std::int64_t ServerSettings::*field) { return std::to_string(standard.*field); },
+                          [&](double ServerSettings::*field) { return fmt::format("{:.1f}", standard.*field); },
                           [&](std::string ServerSettings::*field) { return standard.*field; },
                       },
                       setting.field);
@@ -73,6 +74,14 @@ const std::vector<SettingInfo>& setting_table() {
         {"QM_MOVE_COALESCE_TTL_MS", &S::move_coalesce_ttl_ms,
          "How long the memory for a player's reports outlives his last step.", 1'000},
         {"QM_SERVER_DRIVES_FOLLOWERS", &S::server_drives_followers, "Party members can only follow their leader."},
+        {"QM_BATTLE_ACTION_DELAY_MS", &S::battle_action_delay_ms,
+         "Pause between two turns of a fight, shorter on long lines; 0 makes none.", 0},
+        {"QM_BATTLE_RESOLVE_TIMEOUT_MS", &S::battle_resolve_timeout_ms,
+         "How long a fight waits for the outcome of a player's choice before his turn is passed over.", 2'500},
+        {"PREMIUM_EXP_MULTIPLIER", &S::premium_exp_multiplier,
+         "Factor on everybody's experience from victories and quests; at least 1.", 1},
+        {"PREMIUM_DROP_MULTIPLIER", &S::premium_drop_multiplier,
+         "Factor on everybody's chance to keep an item that a monster drops; at least 1.", 1},
         {"QM_PASSWORD_ROUNDS", &S::password_rounds, "Work factor of newly stored passwords.", 1'000},
         {"QM_GM_IDS", &S::gm_ids, "Game masters: user names with commas. Register a name first, then list it."},
         {"QM_MOD_IDS", &S::mod_ids, "Moderators, likewise."},
@@ -146,6 +155,10 @@ ServerSettings read_server_settings() {
                        [&](bool ServerSettings::*field) { settings.*field = flag_setting(name.c_str(), false); },
                        [&](std::int64_t ServerSettings::*field) {
                            settings.*field = int_setting(name.c_str(), settings.*field, setting.minimum);
+                       },
+                       [&](double ServerSettings::*field) {
+                           settings.*field =
+                               real_setting(name.c_str(), settings.*field, static_cast<double>(setting.minimum));
                        },
                        [&](std::string ServerSettings::*field) { settings.*field = trim(set); },
                    },

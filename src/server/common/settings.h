@@ -40,6 +40,11 @@ struct ServerSettings {
     std::int64_t move_coalesce_ttl_ms = 15'000;
     bool server_drives_followers = false;
 
+    std::int64_t battle_action_delay_ms = 650;
+    std::int64_t battle_resolve_timeout_ms = 7'000;
+    double premium_exp_multiplier = 2.0;
+    double premium_drop_multiplier = 1.5;
+
     std::int64_t password_rounds = 600'000;
     std::string gm_ids;
     std::string mod_ids;
@@ -49,7 +54,7 @@ struct ServerSettings {
 };
 
 struct SettingInfo {
-    using Field = std::variant<bool ServerSettings::*, std::int64_t ServerSettings::*, std::string ServerSettings::*>;
+    using Field = std::variant<bool ServerSettings::*, std::int64_t ServerSettings::*, double ServerSettings::*, std::string ServerSettings::*>;
 
     std::string_view name;
     Field field;

@@ -36,6 +36,8 @@ GameServer::GameServer(ServerSettings chosen, ServerFolders places, Loop loop, M
       maps(folders.data / "maps", [this](std::string_view warning) { tell_community(BotPath::game_log, warning); }),
       rules{hair, maps},
       updates(settings, folders.program, workers),
+      fights(loop.wake),
+      monsters(folders.data / "monsters.json"),
       doors(outbox),
       world_clock(now.tick),
       weather(random, now),
@@ -59,7 +61,10 @@ void GameServer::release(Session& session) {
     session.channel->wake_reader();
 }
 
-void GameServer::save(PlayerRecord& player, Moment now) { tidy_record(player, rules, now); }
+void GameServer::save(PlayerRecord& player, Moment now) {
+    tidy_record(player, rules, now);
+    if (!fights.is_fighting(player.name())) stand_up(player);
+}
 
 void GameServer::put_away(PlayerRecord& player, Moment now) {
     accrue_time_played(player, now);

@@ -15,8 +15,11 @@
 #include "server/lines/outbox.h"
 #include "server/lines/sessions.h"
 #include "server/realm/bot_bridge.h"
+#include "server/realm/boss_cooldowns.h"
 #include "server/realm/doors.h"
+#include "server/realm/fights.h"
 #include "server/realm/friends.h"
+#include "server/realm/monster_table.h"
 #include "server/realm/move_state.h"
 #include "server/realm/node_times.h"
 #include "server/realm/parties.h"
@@ -65,7 +68,7 @@ public:
     bool shut_down(Moment now);
 
     // What a handler calls after it changed somebody: brings the record into order, whereby the fallen stand up with 1
-    // hit point. Every changed record, this one included, is on the disk within a second.
+    // hit point, unless they are in mid-fight. Every changed record, this one included, is on the disk within a second.
     void save(PlayerRecord& player, Moment now);
     // The last save of somebody who goes, with the time that he has played.
     void put_away(PlayerRecord& player, Moment now);
@@ -112,6 +115,10 @@ public:
     const RecordRules rules;
     Updates updates;
     Random random;
+
+    Fights fights;
+    MonsterTable monsters;
+    BossCooldowns boss_cooldowns;
 
     PartyTable parties;
     PartyInvitations party_invitations;

@@ -7,6 +7,7 @@
 #include "characters/class_choice.h"
 #include "model/job_class.h"
 #include "server/handlers/link_reminder.h"
+#include "server/handlers/fight/endings.h"
 #include "server/handlers/parties.h"
 #include "server/realm/public_record.h"
 #include "server/store/starter_outfit.h"
@@ -200,6 +201,7 @@ void enter_game(GameServer& server, Session& session, PlayerRecord loaded, Momen
 }
 
 void leave_game(GameServer& server, const std::string& name, Moment now) {
+    leave_fight(server, name, now);
     leave_party(server, name);
     if (PlayerRecord* player = server.players.find(name)) {
         server.put_away(*player, now);

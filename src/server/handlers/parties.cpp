@@ -5,6 +5,7 @@
 #include "base/log.h"
 #include "base/text.h"
 #include "server/handlers/chat.h"
+#include "server/handlers/fight/endings.h"
 #include "server/handlers/request.h"
 
 namespace qm {
@@ -117,6 +118,9 @@ void handle_party_invite_accept(const Request& request) {
     if (request.player.flag("jailed")) return request.reply(system_line("You are jailed."));
     if (inviter->flag("jailed")) return request.reply(system_line(inviter->name() + " is jailed."));
     if (server.parties.together(inviter->name(), invitee)) return;
+    for (const std::string& name : {inviter->name(), invitee}) {
+        if (server.fights.of(name)) return request.reply(system_line(name + " is in combat."));
+    }
 
     if (const auto departure = server.parties.join(invitee, inviter->name())) {
         show_departure(server, invitee, *departure);
@@ -138,6 +142,7 @@ void handle_party_kick(const Request& request) {
     const PlayerRecord* target = named_member(request);
     if (!target) return;
     const std::string& name = target->name();
+    leave_fight(request.server, name, request.now);
     if (const auto departure = request.server.parties.remove(name)) show_departure(request.server, name, *departure);
     say(request.server, name, "You have been removed from " + request.id() + "'s party.");
     request.reply(system_line(name + " has been removed from your party."));
@@ -145,7 +150,9 @@ void handle_party_kick(const Request& request) {
 
 void handle_party_leave(const Request& request) {
     const std::string leader = request.server.parties.leader_of(request.id());
-    if (!leave_party(request.server, request.id())) return;
+    if (leader.empty()) return;
+    leave_fight(request.server, request.id(), request.now);
+    leave_party(request.server, request.id());
     if (leader != request.id()) say(request.server, leader, request.id() + " has left your party.");
     request.reply(system_line("You left the party."));
 }
@@ -153,6 +160,7 @@ void handle_party_leave(const Request& request) {
 void handle_party_promote(const Request& request) {
     const PlayerRecord* target = named_member(request);
     if (!target) return;
+    leave_fight(request.server, request.id(), request.now);
     request.server.parties.promote(target->name());
     say(request.server, target->name(), "You are now the party leader.");
     request.reply(system_line("You have promoted " + target->name() + " to party leader."));
@@ -161,11 +169,18 @@ void handle_party_promote(const Request& request) {
 
 void handle_party_disband(const Request& request) {
     if (!request.server.parties.leads(request.id())) return;
+    leave_fight(request.server, request.id(), request.now);
     for (const std::string& member : request.server.parties.disband(request.id())) {
         show_no_party(request.server, member, request.id());
         const bool led = member == request.id();
         say(request.server, member, led ? "You have disbanded your party." : "Your party has been disbanded.");
     }
+}
+
+void handle_party_sync_request(const Request& request) {
+    const PartyTable& parties = request.server.parties;
+    const std::vector<std::string>& members = parties.members(request.id());
+    if (!members.empty()) request.reply(party_update(members.front(), members, parties.revision(members.front())));
 }
 
 bool leave_party(GameServer& server, const std::string& player) {

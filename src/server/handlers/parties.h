@@ -15,9 +15,10 @@ void handle_party_kick(const Request& request);
 void handle_party_leave(const Request& request);
 void handle_party_promote(const Request& request);
 void handle_party_disband(const Request& request);
+void handle_party_sync_request(const Request& request);
 
 // Takes somebody out of his party and tells everybody whom it concerns: at logout, and when the game's staff locks him
-// up. False when he had none.
+// up. False when he had none. `leave_fight` comes first.
 bool leave_party(GameServer& server, const std::string& player);
 
 } // namespace qm

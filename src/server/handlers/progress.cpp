@@ -147,6 +147,9 @@ Report read_report(const Request& request) {
             report.data.erase(key);
         }
     }
+    if (request.server.fights.is_fighting(request.id())) {
+        for (const char* key : {"hp", "in_combat"}) report.data.erase(key);
+    }
     const auto says = [&](std::string_view key) {
         return bool_or(report.data, key, false) || bool_or(request.packet, key, false);
     };
@@ -371,6 +374,20 @@ void handle_player_update(const Request& request) {
     request.session.allowance.spend(news.line.size());
     server.outbox.broadcast(news);
     if (travels) arrive(request, follows);
+}
+
+void handle_level_up_fx(const Request& request) {
+    const PlayerRecord& player = request.player;
+    const std::string named = text_or(request.packet, "map", "");
+    if (map_key(named).size() > LONGEST_MAP_NAME) throw std::runtime_error("the name of the map is too long");
+    const EncodedPacket news(json::object{{"type", "level_up_fx"},
+                                          {"player_id", request.id()},
+                                          {"map", named.empty() ? player.map() : named},
+                                          {"x", int_or(request.packet, "x", player.x())},
+                                          {"y", int_or(request.packet, "y", player.y())},
+                                          {"level", int_or(request.packet, "level", player.whole("level", 1))}});
+    request.session.allowance.spend(news.line.size());
+    request.server.outbox.broadcast(news);
 }
 
 } // namespace qm

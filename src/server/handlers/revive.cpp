@@ -3,7 +3,6 @@
 #include <algorithm>
 
 #include "base/log.h"
-#include "model/job_class.h"
 #include "server/game/game_server.h"
 #include "server/handlers/chat.h"
 
@@ -13,10 +12,9 @@ namespace {
 constexpr std::int64_t NOT_AGAIN_WITHIN_MS = 2500;
 
 void heal(PlayerRecord& player) {
-    const Maxima full = compute_max_hp_mp(player.whole("level", 1), player.text("jobclass"));
-    const std::int64_t max_hp = player.whole("max_hp"), max_mp = player.whole("max_mp");
-    player.set("hp", max_hp > 0 ? max_hp : full.hp);
-    player.set("mp", max_mp > 0 ? max_mp : full.mp);
+    const Maxima full = maxima_of(player);
+    player.set("hp", full.hp);
+    player.set("mp", full.mp);
     for (const char* flag : {"in_combat", "in_battle", "pending_battle"}) player.set(flag, false);
     player.set("finished_battle", true);
 }
@@ -57,6 +55,7 @@ void revive_at_inn(GameServer& server, PlayerRecord& player, Moment now) {
 }
 
 bool revive_when_alone(GameServer& server, PlayerRecord& player, Moment now) {
+    if (server.fights.of(player.name())) return false;
     const std::vector<std::string>& party = server.parties.members(player.name());
     const bool somebody_stands = std::any_of(party.begin(), party.end(), [&](const std::string& member) {
         const PlayerRecord* other = member == player.name() ? nullptr : server.players.find(member);

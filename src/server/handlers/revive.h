@@ -12,7 +12,8 @@ struct Request;
 // Healed to full, at the inn where he last rested. Nothing happens when that was done a moment ago.
 void revive_at_inn(GameServer& server, PlayerRecord& player, Moment now);
 
-// The same, unless somebody of his party still stands and could help him. Says whether there is nobody.
+// The same, unless somebody of his party still stands and could help him, or his fight is not over. Says whether it
+// came to that.
 bool revive_when_alone(GameServer& server, PlayerRecord& player, Moment now);
 
 } // namespace qm

@@ -31,6 +31,17 @@ std::int64_t move_interval_ms(std::size_t waiting_bytes, const ServerSettings& s
     return static_cast<std::int64_t>(static_cast<double>(base) * std::min(4.0, stretch));
 }
 
+std::int64_t turn_pause_ms(std::vector<double> rtts_ms, const ServerSettings& settings) {
+    constexpr std::int64_t AN_HOUR_MS = 3'600'000; // beyond which no clock has to count
+    const std::int64_t base = std::clamp<std::int64_t>(settings.battle_action_delay_ms, 0, AN_HOUR_MS);
+    std::erase_if(rtts_ms, [](double rtt) { return rtt <= 0; });
+    if (base == 0 || rtts_ms.empty()) return base;
+    std::sort(rtts_ms.begin(), rtts_ms.end());
+    const double slow = rtts_ms[static_cast<std::size_t>(round_even(static_cast<double>(rtts_ms.size() - 1) * 0.75))];
+    const auto whole = static_cast<double>(base);
+    return static_cast<std::int64_t>(std::max(120.0, whole - std::min(whole * 0.55, slow * 0.35)));
+}
+
 void add_latency_sample(LineDelay& latency, double sample_ms) {
     sample_ms = std::max(1.0, sample_ms);
     if (latency.rtt_ms <= 0) {

@@ -3,6 +3,7 @@
 
 #include <cstdint>
 #include <span>
+#include <vector>
 
 #include "server/common/settings.h"
 #include "server/lines/sessions.h"
@@ -18,6 +19,10 @@ std::int64_t rewind_window_ms(const LineDelay& latency);
 
 // The time between two "player_move" of one player to one receiver whose queue holds this much; 0: no limit.
 std::int64_t move_interval_ms(std::size_t waiting_bytes, const ServerSettings& settings);
+
+// The pause between two turns of a fight whose members' packets take this long (0: not known). A long line is a pause
+// of its own.
+std::int64_t turn_pause_ms(std::vector<double> rtts_ms, const ServerSettings& settings);
 
 // One more sample of the time that a packet takes.
 void add_latency_sample(LineDelay& latency, double sample_ms);

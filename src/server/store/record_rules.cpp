@@ -147,11 +147,6 @@ PlayerRecord complete_record(const std::string& name, json::object fields, const
 
 void tidy_record(PlayerRecord& record, const RecordRules& rules, Moment now) {
     keep_inside_map(record, rules, now);
-    const json::value* hp = record.find("hp");
-    if (hp && as_int(*hp).value_or(0) <= 0) {
-        log_line("[SAVE][REVIVE] Forcing {} HP to 1 before save.", record.name());
-        record.set("hp", 1);
-    }
     if (record.whole("mp") < 0) record.set("mp", 0);
     record.erase("party");
     for (const auto& [key, value] : defaults()) {
@@ -176,6 +171,18 @@ void drop_outgrown_maxima(PlayerRecord& record, const json::object& new_fields) 
 double uncounted_play_time(const PlayerRecord& record, Moment now) {
     const double last = real_or(record.fields(), "_last_seen_ts", 0);
     return last <= 0 ? 0 : std::max(0.0, now.seconds() - last);
+}
+
+void stand_up(PlayerRecord& record) {
+    if (record.hp() > 0) return;
+    log_line("[SAVE][REVIVE] Forcing {} HP to 1 before save.", record.name());
+    record.set("hp", 1);
+}
+
+Maxima maxima_of(const PlayerRecord& record) {
+    const Maxima usual = compute_max_hp_mp(record.whole("level", 1), record.text("jobclass"));
+    const std::int64_t hp = record.whole("max_hp"), mp = record.whole("max_mp");
+    return {hp > 0 ? hp : usual.hp, mp > 0 ? mp : usual.mp};
 }
 
 std::int64_t accrue_time_played(PlayerRecord& record, Moment now) {

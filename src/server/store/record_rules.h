@@ -4,6 +4,7 @@
 #include <string>
 
 #include "characters/hair.h"
+#include "model/job_class.h"
 #include "server/store/map_grounds.h"
 #include "server/store/player_record.h"
 
@@ -17,9 +18,13 @@ struct RecordRules {
 // A character as it comes from its file, or a new one from an empty object. Throws when the position is no number.
 PlayerRecord complete_record(const std::string& name, json::object fields, const RecordRules& rules, Moment now);
 
-// The same for a record in play, which others have written to. The fallen stand up with 1 hit point, and so can walk to
-// an inn.
+// The same for a record in play, which others have written to.
 void tidy_record(PlayerRecord& record, const RecordRules& rules, Moment now);
+// Whoever has fallen gets 1 hit point, and so can walk to an inn.
+void stand_up(PlayerRecord& record);
+
+// The stored ones, else those of his level and class.
+Maxima maxima_of(const PlayerRecord& record);
 
 // Call it before these fields are written. Stored maxima belong to one level and class; without them the formula
 // counts.

@@ -1,0 +1,16 @@
+// What the leader says has happened. The server keeps the members' hit points by it, and tells everybody the same.
+#pragma once
+
+namespace qm {
+
+struct Request;
+
+void handle_battle_resolved_action(const Request& request);
+void handle_status_update(const Request& request);
+
+// Passed on as they come.
+void handle_battle_sync(const Request& request);
+void handle_battle_log(const Request& request);
+void handle_battle_ally_finished(const Request& request);
+
+} // namespace qm

@@ -1,0 +1,41 @@
+// What the handlers of a fight share: whose word counts, and how fighters are named.
+#pragma once
+
+#include <cstdint>
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "base/json.h"
+
+namespace qm {
+
+class Fight;
+class GameServer;
+struct Request;
+
+// No hit points, damage or reward go beyond this, so that sums of them are safe.
+inline constexpr std::int64_t LARGEST_AMOUNT = 1'000'000'000;
+
+// Most of a fight's packets are passed on, and must fit into the lines of the others. Throws when this one doesn't.
+void check_size(const Request& request);
+
+// The sender's fight, unless the packet names another one. Checks the size.
+Fight* own_fight(const Request& request);
+// The same, when he leads it.
+Fight* led_fight(const Request& request);
+
+// Of an entry in a list of fighters, or of a field that names one; empty when there is none.
+std::string fighter_id(const json::value* entry);
+
+// The first of these lists that holds anything. Throws when it is longer than any fight's, or its names are.
+const json::array& enemy_list(const json::object& packet, std::initializer_list<std::string_view> keys);
+
+// The enemies that are out of the fight by "drop_ids", "dead_ids" and "remove_ids"; `nested` is asked where `flat` is
+// silent.
+std::vector<std::string> dropped_enemies(const Fight& fight, const json::object& flat, const json::object& nested);
+
+// To all of the fight, or all but one.
+void tell_members(GameServer& server, const Fight& fight, json::object packet, const std::string& except = "");
+
+} // namespace qm

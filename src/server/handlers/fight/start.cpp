@@ -1,0 +1,197 @@
+#include "server/handlers/fight/start.h"
+
+#include <algorithm>
+
+#include "base/log.h"
+#include "base/text.h"
+#include "server/handlers/fight/endings.h"
+#include "server/handlers/fight/packets.h"
+#include "server/handlers/request.h"
+
+namespace qm {
+namespace {
+
+using Names = std::vector<std::string>;
+using Entrants = std::vector<Fight::Entrant>;
+
+constexpr std::int64_t USUAL_SPEED = 5;
+constexpr std::size_t LONGEST_BATTLE_ID = 100;
+
+// The sender and those who follow him; nobody when he follows somebody himself.
+Names led_party(const Request& request) {
+    const Names& party = request.server.parties.members(request.id());
+    if (party.empty()) return {request.id()};
+    return party.front() == request.id() ? party : Names();
+}
+
+std::int64_t speed_of(const json::object& fighter, std::string_view other_key) {
+    const json::object* stats = find_object(fighter, "stats");
+    for (const std::int64_t speed : {stats ? int_or(*stats, "SPD", 0) : 0, int_or(fighter, other_key, 0)}) {
+        if (speed != 0) return speed;
+    }
+    return USUAL_SPEED;
+}
+
+// ---- The enemies ----------------------------------------------------------------------------------------------------
+
+// Without those who would pass for a member.
+json::array read_enemies(const Request& request, std::initializer_list<std::string_view> keys, const Names& members) {
+    json::array enemies;
+    for (const json::value& entry : enemy_list(request.packet, keys)) {
+        if (!entry.is_object()) throw std::runtime_error("an enemy is no object");
+        const std::string id = fighter_id(&entry);
+        const auto is_him = [&](const std::string& member) { return equal_ignoring_case(member, trim(id)); };
+        if (std::none_of(members.begin(), members.end(), is_him)) enemies.push_back(entry);
+    }
+    return enemies;
+}
+
+Entrants living_enemies(const json::array& enemies) {
+    Entrants living;
+    for (const json::value& entry : enemies) {
+        std::string id = fighter_id(&entry);
+        if (id.empty() || int_or(entry.get_object(), "hp", 1) <= 0) continue;
+        std::erase_if(living, [&](const Fight::Entrant& earlier) { return earlier.id == id; });
+        living.push_back({std::move(id), speed_of(entry.get_object(), "speed")});
+    }
+    return living;
+}
+
+// ---- The members ----------------------------------------------------------------------------------------------------
+
+Entrants living_members(const GameServer& server, const Fight& fight) {
+    Entrants living;
+    for (const std::string& member : fight.members()) {
+        const PlayerRecord* player = server.players.find(member);
+        if (player && player->hp() > 0) living.push_back({member, speed_of(player->fields(), "spd")});
+    }
+    return living;
+}
+
+// For somebody of whom the leader says nothing.
+json::object entry_from_record(const PlayerRecord& player) {
+    const Maxima full = maxima_of(player);
+    json::object entry{{"id", player.name()},
+                       {"player_id", player.name()},
+                       {"name", text_or(player.fields(), "name", player.name())},
+                       {"mp", player.whole("mp")},
+                       {"max_hp", full.hp},
+                       {"max_mp", full.mp},
+                       {"level", std::max<std::int64_t>(1, player.whole("level"))},
+                       {"spd", speed_of(player.fields(), "spd")}};
+    for (const auto& [key, value] : player.fields()) {
+        if (key.starts_with("status_")) entry[key] = as_int(value).value_or(0);
+        if (key == "jobclass" || key == "skill_tree_ranks" || key == "skill_points_total") entry[key] = value;
+    }
+    return entry;
+}
+
+void take_vitals(PlayerRecord& player, const json::object& entry) {
+    for (const char* key : {"hp", "mp", "max_hp", "max_mp"}) {
+        const std::int64_t value = int_or(entry, key, -1);
+        if (value >= 0 && value <= LARGEST_AMOUNT) player.set(key, value);
+    }
+    // The leader may not have heard yet that somebody stood up after the last fight.
+    if (player.hp() <= 0) player.set("hp", 1);
+}
+
+// One for each member, so that all clients begin with the hit points that the server counts from.
+json::array enrol_members(const Request& request, const Fight& fight) {
+    const json::array* told = find_array(request.packet, "party_members");
+    if (!told || told->empty()) told = find_array(request.packet, "party");
+
+    json::array entries;
+    Names missing = fight.members();
+    const auto enrol = [&](PlayerRecord& player, json::object entry) {
+        player.set("in_combat", true);
+        entry["hp"] = player.hp();
+        entries.push_back(std::move(entry));
+    };
+    for (std::size_t i = 0; told && i < told->size(); ++i) {
+        const json::value& entry = (*told)[i];
+        PlayerRecord* player = entry.is_object() ? request.server.players.find(fighter_id(&entry)) : nullptr;
+        if (!player || std::erase(missing, player->name()) == 0) continue;
+        take_vitals(*player, entry.get_object());
+        enrol(*player, entry.get_object());
+    }
+    for (const std::string& member : missing) {
+        if (PlayerRecord* player = request.server.players.find(member)) enrol(*player, entry_from_record(*player));
+    }
+    return entries;
+}
+
+// ---- The order ------------------------------------------------------------------------------------------------------
+
+// `full_order` holds what is told beside it.
+void line_up(GameServer& server, Fight& fight, Entrants enemies, json::object full_order) {
+    fight.line_up(living_members(server, fight), std::move(enemies));
+    for (const char* key : {"turn_queue", "entries"}) full_order[key] = json::value_from(fight.order());
+    for (const char* key : {"party", "party_ids"}) full_order[key] = json::value_from(fight.members());
+    full_order["leader_id"] = fight.leader();
+    full_order["battle_id"] = fight.id();
+    tell_members(server, fight, std::move(full_order));
+    if (fight.order().empty()) return;
+    fight.turn.announced = true;
+    tell_members(server, fight, {{"type", "battle_active_turn"}, {"current_actor", fight.actor()}});
+}
+
+std::string read_battle_id(const Request& request) {
+    for (const char* key : {"battle_id", "id"}) {
+        const std::string id(trim(text_or(request.packet, key, "")));
+        if (id.size() > LONGEST_BATTLE_ID) throw std::runtime_error("the id of the fight is too long");
+        if (!id.empty()) return id;
+    }
+    return fmt::format("{}:{}", request.id(), request.now.ms());
+}
+
+} // namespace
+
+void handle_battle_enemies(const Request& request) {
+    const Names party = led_party(request);
+    if (party.empty()) return;
+    check_size(request);
+    request.server.outbox.send_to_many(party, json::object{{"type", "battle_enemies"},
+                                                           {"enemies", read_enemies(request, {"enemies"}, party)},
+                                                           {"leader_id", request.id()}});
+}
+
+void handle_battle_start(const Request& request) {
+    GameServer& server = request.server;
+    const Names party = led_party(request);
+    if (party.empty()) return;
+    check_size(request);
+    std::string id = read_battle_id(request);
+    Entrants enemies = living_enemies(read_enemies(request, {"enemies"}, party));
+    if (enemies.empty()) {
+        return log_line("[SERVER][BATTLE_START][DROP] empty enemy roster from pid={0} leader={0}", request.id());
+    }
+    if (Fight* earlier = server.fights.of(request.id())) {
+        if (earlier->id() == id) return;
+        close_fight(server, *earlier, request.now);
+    }
+
+    Fight& fight = server.fights.begin(std::move(id), party);
+    line_up(server, fight, std::move(enemies),
+            {{"type", "battle_turn_queue"}, {"party_members", enrol_members(request, fight)}});
+    log_line("[SERVER] battle_start leader-first queue={} party={}", join(fight.order(), ","), join(party, ","));
+}
+
+void handle_battle_reinforce(const Request& request) {
+    Fight* fight = led_fight(request);
+    if (!fight || fight->won()) return;
+    const json::array all = read_enemies(request, {"all_enemies", "enemies"}, fight->members());
+    const json::array newcomers = read_enemies(request, {"enemies"}, fight->members());
+    if (all.empty()) return;
+
+    log_line("[SERVER][REINFORCE] from {} | new={} all={}", request.id(), newcomers.size(), all.size());
+    tell_members(request.server, *fight,
+                 {{"type", "battle_reinforce"},
+                  {"all_enemies", all},
+                  {"enemies", newcomers},
+                  {"leader_id", fight->leader()},
+                  {"battle_id", fight->id()}},
+                 request.id());
+    line_up(request.server, *fight, living_enemies(all), {{"type", "battle_turn_queue"}});
+}
+
+} // namespace qm

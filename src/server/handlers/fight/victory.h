@@ -1,0 +1,11 @@
+// A fight is won: what everybody gets. Experience, gold and loot are added by each member's own client; kills and
+// quests are counted here.
+#pragma once
+
+namespace qm {
+
+struct Request;
+
+void handle_battle_victory(const Request& request);
+
+} // namespace qm

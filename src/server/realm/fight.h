@@ -1,0 +1,70 @@
+#pragma once
+
+#include <cstdint>
+#include <functional>
+#include <optional>
+#include <string>
+#include <string_view>
+#include <unordered_map>
+#include <vector>
+
+#include "base/clock.h"
+#include "base/expiring_map.h"
+#include "base/json.h"
+
+namespace qm {
+
+// What the server knows of one fight: who is in it, and whose turn it is. The outcomes are worked out by the leader's
+// client. It sends nothing.
+class Fight {
+public:
+    struct Entrant {
+        std::string id;
+        std::int64_t speed = 0;
+    };
+    using Stands = std::function<bool(const std::string& member)>;
+
+    // The first member leads, and does so to the end.
+    Fight(std::string id, std::vector<std::string> members) : id_(std::move(id)), members_(std::move(members)) {}
+
+    const std::string& id() const { return id_; }
+    const std::string& leader() const { return members_.front(); }
+    const std::vector<std::string>& members() const { return members_; }
+    // An id as the fight spells it; empty when it is none of theirs.
+    std::string member_named(std::string_view id) const;
+    std::string enemy_named(std::string_view id) const;
+
+    const std::vector<std::string>& order() const { return order_; }
+    // Whose turn it is; empty when nobody is left.
+    std::string actor() const { return order_.empty() ? std::string() : order_[active_]; }
+
+    // A new order of these living members and enemies: the leader, then the fastest. The first one's turn begins.
+    void line_up(std::vector<Entrant> members, std::vector<Entrant> enemies);
+    // The one way to the next turn. The `dropped` enemies leave the order; a member is in it exactly while he stands.
+    void move_on(const std::vector<std::string>& dropped, const Stands& stands);
+    // Takes a follower out. Says whether it was his turn, which has then moved on.
+    bool remove(const std::string& member, const Stands& stands);
+
+    // What is forgotten when the turn moves on.
+    struct Turn {
+        bool announced = false;
+        std::optional<Tick> chosen_at;     // a member has chosen, and the leader owes the outcome
+        std::optional<Tick> announce_at;   // the pause runs
+        json::object announcement;         // what is said then, beside the actor
+        bool order_goes_ahead = true;      // of the announcement, as a packet of its own
+    };
+    Turn turn;
+
+    bool won() const { return !victories.empty(); }
+    std::unordered_map<std::string, std::string> victories; // what each member was told, as a line
+
+    ExpiringMap<std::string, std::string, Tick> relayed_reports{std::chrono::seconds(30)}; // by action id, as lines
+    std::unordered_map<std::string, json::object> last_status_updates;                     // by actor
+
+private:
+    std::string id_;
+    std::vector<std::string> members_, enemies_, order_;
+    std::size_t active_ = 0;
+};
+
+} // namespace qm
