@@ -54,7 +54,8 @@ struct ServerSettings {
 };
 
 struct SettingInfo {
-    using Field = std::variant<bool ServerSettings::*, std::int64_t ServerSettings::*, double ServerSettings::*, std::string ServerSettings::*>;
+    using Field = std::variant<bool ServerSettings::*, std::int64_t ServerSettings::*, double ServerSettings::*,
+                               std::string ServerSettings::*>;
 
     std::string_view name;
     Field field;

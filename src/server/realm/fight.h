@@ -48,10 +48,10 @@ public:
     // What is forgotten when the turn moves on.
     struct Turn {
         bool announced = false;
-        std::optional<Tick> chosen_at;     // a member has chosen, and the leader owes the outcome
-        std::optional<Tick> announce_at;   // the pause runs
-        json::object announcement;         // what is said then, beside the actor
-        bool order_goes_ahead = true;      // of the announcement, as a packet of its own
+        std::optional<Tick> chosen_at;   // a member has chosen, and the leader owes the outcome
+        std::optional<Tick> announce_at; // the pause runs
+        json::object announcement;       // what is said then, beside the actor
+        bool order_goes_ahead = true;    // of the announcement, as a packet of its own
     };
     Turn turn;
 

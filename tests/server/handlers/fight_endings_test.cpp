@@ -112,6 +112,22 @@ TEST(FightEndings, AFollowerGoesAloneAndNobodyComes) {
     EXPECT_FALSE(t.server->parties.together("Ann", "Dan"));
 }
 
+TEST(FightEndings, OfAllThatTheStaffDoOnlyTheJailEndsOne) {
+    ServerSettings settings;
+    settings.gm_ids = "Dan";
+    FightTable t(settings);
+    t.report("Ann", R"("turn_continues":true,"target_id":"Cid","damage":99)");
+    t.dan.says({{"type", "command"}, {"text", "/summonall"}});
+    EXPECT_FALSE(t.cid.heard("teleport").empty());
+    EXPECT_TRUE(t.cid.record().flag("in_combat"));
+    EXPECT_EQ(t.cid.record().hp(), 0);
+
+    t.dan.says({{"type", "command"}, {"text", "/jail Cid"}});
+    expect_free(t, t.cid);
+    EXPECT_EQ(t.cid.heard("broadcast_battle_flee").size(), 1u);
+    EXPECT_EQ(t.order(t.bob), "[Ann] wolf Bob slime");
+}
+
 TEST(Loot, TheServersTableDecides) {
     Table table;
     fs::create_directories(table.folder / "data");

@@ -49,7 +49,7 @@ TEST(FightTurns, ALongLineShortensThePause) {
         std::int64_t base;
         std::vector<double> rtts;
         std::int64_t pause;
-    } cases[] = {{650, {0, 0}, 650},  {650, {80}, 622}, {650, {400, 100, 300, 200}, 545},
+    } cases[] = {{650, {0, 0}, 650}, {650, {80}, 622},   {650, {400, 100, 300, 200}, 545},
                  {650, {1100}, 292}, {200, {1000}, 120}, {0, {80}, 0}};
     for (const auto& [base, rtts, pause] : cases) {
         ServerSettings settings;

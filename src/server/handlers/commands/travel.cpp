@@ -5,6 +5,7 @@
 #include "base/text.h"
 #include "server/common/map_names.h"
 #include "server/handlers/commands/command.h"
+#include "server/handlers/fight/endings.h"
 #include "server/handlers/parties.h"
 #include "server/handlers/placing.h"
 
@@ -35,12 +36,18 @@ bool go_to_resident(const Command& command, const std::string& typed) {
     return true;
 }
 
+// A real fight goes on wherever he is put.
+void clear_stale_combat(const GameServer& server, PlayerRecord& player) {
+    if (!server.fights.of(player.name())) player.set("in_combat", false);
+}
+
 void set_jailed(const Command& command, bool jailed) {
     PlayerRecord* target = command.target(command.rest());
     if (!target) return;
+    if (jailed) leave_fight(command.server, target->name(), command.now);
     target->set("jailed", jailed);
     place_by_staff(command.server, *target, jailed ? JAIL : START_MAP, jailed ? CELL : TOWN_SQUARE, command.now);
-    target->set("in_combat", false);
+    clear_stale_combat(command.server, *target);
     // Or he would take his party along, or be fetched out by it.
     if (jailed) leave_party(command.server, target->name());
 
@@ -100,7 +107,7 @@ void run_summon_all(const Command& command) {
     for (const auto& other : command.server.players.all()) {
         if (other.get() == &host) continue;
         move_to(command, *other, host);
-        other->set("in_combat", false);
+        clear_stale_combat(command.server, *other);
     }
     command.report(fmt::format("Summoned {} player(s) to your tile ({},{}) on {}.",
                                command.server.players.all().size() - 1, host.x(), host.y(), host.map()));

@@ -18,8 +18,8 @@ struct Report {
     const json::object& nested; // some clients put the fields into "action"
 
     std::string actor, action_id, kind, target, text;
-    std::int64_t amount = 0;         // above 0 it harms
-    std::optional<std::int64_t> hp;  // of the target afterwards, as the leader sees it
+    std::int64_t amount = 0;        // above 0 it harms
+    std::optional<std::int64_t> hp; // of the target afterwards, as the leader sees it
     bool reads_like_a_heal = false;
 
     std::string field(std::string_view key) const { return text_or(flat, key, text_or(nested, key, "")); }
