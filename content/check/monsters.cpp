@@ -3,15 +3,10 @@
 #include "check/world.h"
 #include "model/item_catalogue.h"
 #include "rules/fixed_abilities.h"
+#include "rules/quest_table.h"
 
 namespace check {
 namespace {
-
-// Quests ask for them by these names.
-constexpr std::array<std::string_view, 20> WANTED{"Slime",         "Wolf",          "Hawk",        "Bat",      "Spider",
-                                                  "Poison Spider", "Skeleton King", "Orc",         "Cerberus", "Imp",
-                                                  "Dark Imp",      "Scorpion",      "Giant Flame", "Treant",   "Fae",
-                                                  "Troll",         "Dragon",        "Goblin",      "Snake",    "Squir"};
 
 std::string effect_of(std::string_view ability) {
     std::string file = output::small_letters(ability);
@@ -64,9 +59,10 @@ void check_monsters(const World& world, Report& report) {
     }
 
     const qm::json::object& monsters = world.table("monsters.json");
-    for (const std::string_view name : WANTED)
-        if (!homes.contains(name) || !monsters.contains(name))
-            report.add("a quest asks for ", name, ", which lives nowhere");
+    for (const qm::Quest& quest : qm::default_quest_defs())
+        for (const qm::KillGoal& goal : quest.goals)
+            if (!homes.contains(goal.monster) || !monsters.contains(goal.monster))
+                report.add("a quest asks for ", goal.monster, ", which lives nowhere");
     for (const auto& [name, map] : homes)
         if (!monsters.contains(name)) report.add("monsters.json knows no ", name, ", which shall live in ", map);
     for (const auto& [name, monster] : monsters) {

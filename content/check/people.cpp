@@ -2,6 +2,7 @@
 
 #include "check/world.h"
 #include "model/item_catalogue.h"
+#include "rules/quest_table.h"
 
 namespace check {
 namespace {
@@ -46,7 +47,11 @@ void check_people(const World& world, Report& report) {
     for (const char* role : {"innkeeper", "questgiver", "shopkeeper", "weapon_shop", "armor_shop", "blacksmith",
                              "artisan", "barber", "premium_shop"})
         if (!roles.contains(role)) report.add("nobody is ", role);
-    if (!names.contains("Reke")) report.add("nobody is called Reke, who gives the quests of the story");
+    std::set<std::string> givers;
+    for (const qm::Quest& quest : qm::default_quest_defs())
+        if (quest.is_story()) givers.insert(quest.giver);
+    for (const std::string& giver : givers)
+        if (!names.contains(giver)) report.add("nobody is called ", giver, ", who gives the quests of the story");
 }
 
 } // namespace check

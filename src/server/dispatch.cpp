@@ -5,6 +5,7 @@
 
 #include "base/log.h"
 #include "base/text.h"
+#include "server/handlers/auctions.h"
 #include "server/handlers/boss_cooldowns.h"
 #include "server/handlers/chat.h"
 #include "server/handlers/commands/command_table.h"
@@ -15,6 +16,7 @@
 #include "server/handlers/fight/turns.h"
 #include "server/handlers/fight/victory.h"
 #include "server/handlers/friends.h"
+#include "server/handlers/inn.h"
 #include "server/handlers/leaderboard.h"
 #include "server/handlers/login.h"
 #include "server/handlers/looks.h"
@@ -25,6 +27,7 @@
 #include "server/handlers/player_list.h"
 #include "server/handlers/professions.h"
 #include "server/handlers/progress.h"
+#include "server/handlers/quests.h"
 #include "server/handlers/revive.h"
 #include "server/handlers/sky.h"
 
@@ -61,6 +64,14 @@ constexpr std::array PACKET_ROUTES{
     PacketRoute{"player_update", handle_player_update, FOR_FALLEN_FIGHTERS},
     PacketRoute{"door_state", handle_door_state},
     PacketRoute{"leaderboard_request", handle_leaderboard_request},
+
+    PacketRoute{"quest_list", handle_quest_list},
+    PacketRoute{"quest_accept", handle_quest_accept},
+    PacketRoute{"quest_turnin", handle_quest_turnin},
+    PacketRoute{"auction_snapshot", handle_auction_snapshot},
+    PacketRoute{"auction_list", handle_auction_list},
+    PacketRoute{"auction_bid", handle_auction_bid},
+    PacketRoute{"inn_rest", handle_inn_rest},
 
     PacketRoute{"sprite_upload", handle_sprite_upload},
     PacketRoute{"sprite_request", handle_sprite_request},

@@ -7,6 +7,7 @@
 #include "server/handlers/fight/turns.h"
 #include "server/handlers/login.h"
 #include "server/handlers/player_list.h"
+#include "server/handlers/settlement.h"
 #include "server/handlers/sky.h"
 #include "wire/wire.h"
 
@@ -120,6 +121,8 @@ void Reception::update(Moment now) {
         next_five_seconds_ = now.tick + std::chrono::seconds(5);
         server_.move_streams.forget_idle(now.tick);
         server_.files.retry();
+        server_.quests.turn_day(now);
+        update_auctions(server_, now);
     }
     log_network_figures(now.tick);
 }

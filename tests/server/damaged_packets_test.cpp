@@ -1,6 +1,7 @@
 // Packets that no honest client sends. Whatever they hold, the server lives, and what it says stays readable.
 #include "base/settings.h"
 #include "base/text.h"
+#include "server/handlers/quests.h"
 #include "server/table.h"
 
 namespace qm {
@@ -17,6 +18,16 @@ const char* const PACKETS[] = {
         "known_enemy_weaknesses":{"Wolf":["fire"]},"premium_owned_skins":["mage_new"],"premium_selected_skin":"mage_new",
         "vanity_head":{"name":"Party Hat"},"chat_text_color":[1,2,3],"boss_cooldowns":{"a":1}}})",
     R"({"type":"player_update","data":{"progress_only":true,"hp":0,"in_combat":false,"skill_tree_respec":true}})",
+    R"({"type":"player_update","data":{"progress_only":true,"changes_seen":1,"gold":900,"stats":{"STR":5},"level":2,
+        "inventory":[{"item":{"name":"Rope"},"quantity":9},{"item":"Potion","quantity":2},"Rope"]}})",
+    R"({"type":"quest_list"})",
+    R"({"type":"quest_accept","quest_id":"rep_slime_cleaner"})",
+    R"({"type":"quest_turnin","id":"rep_slime_cleaner"})",
+    R"({"type":"inn_rest","cleanse_statuses":true})",
+    R"({"type":"auction_snapshot"})",
+    R"({"type":"auction_list","item_id":"Rope","quantity":1,"starting_bid":5,"buyout":50,"duration_sec":30})",
+    R"({"type":"auction_bid","auction_id":"NEWEST","amount":40})",
+    R"({"type":"auction_bid","auction_id":"NEWEST","amount":50})",
     R"({"type":"door_state","map":"wendlemoor","x":1,"y":2,"open":true})",
     R"({"type":"chat","message":"hello","channel":"friends"})",
     R"({"type":"whisper","target":"Bob","message":"hello"})",
@@ -166,12 +177,18 @@ TEST(DamagedPackets, HurtNobody) {
     for (const std::string& name : names) seats.push_back(&table.join(name));
 
     const std::int64_t rounds = int_setting("QM_FUZZ_ROUNDS", 4000);
+    std::string newest_listing;
     Damage damage(20'260'101);
     for (std::int64_t round = 0; round < rounds; ++round) {
         const std::size_t who = damage.pick(seats.size());
-        const std::string packet = damage.packet();
+        const std::string packet = replace_all(damage.packet(), "NEWEST", newest_listing);
         SCOPED_TRACE(packet);
         seats[who]->writes(packet);
+        for (const json::object& result : seats[who]->heard("auction_result")) {
+            newest_listing = *as_text(result.at("auction").at("auction_id"));
+        }
+        if (round % 50 == 0) credit_kills(*table.server, seats[who]->record(), {{"Slime", 10}}, table.now);
+        if (round % 500 == 499) table.now = table.now + 40s; // listings run out
         if (round % 7 == 0) table.pass(30ms);
 
         for (std::size_t i = 0; i < seats.size(); ++i) {

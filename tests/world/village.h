@@ -23,7 +23,7 @@ class Village {
 public:
     static constexpr std::chrono::milliseconds FRAME{10};
 
-    explicit Village(const fs::path& data) : assets(data) {
+    explicit Village(const fs::path& data, ServerSettings settings = {}) : table(std::move(settings)), assets(data) {
         fs::create_directory_symlink(fs::absolute(data), table.folder / "data");
         table.start();
     }

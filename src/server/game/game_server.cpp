@@ -25,7 +25,7 @@ GameServer::GameServer(ServerSettings chosen, ServerFolders places, Loop loop, M
       bot(settings.bot_bridge_url),
       workers(std::thread::hardware_concurrency(), loop.post),
       file_workers(FILE_THREADS, loop.post),
-      files(file_workers),
+      files(folders.root, file_workers),
       bans(folders.root / "banned_ips.json", folders.malformed_log, files),
       accounts(folders.root / "users.json", files),
       store(folders.root, files, file_workers),
@@ -43,7 +43,10 @@ GameServer::GameServer(ServerSettings chosen, ServerFolders places, Loop loop, M
       weather(random, now),
       residents(folders.data / "npcs.json", maps, doors, outbox, random, now),
       sheets(folders.program / "psprites", file_workers),
-      top_lists(folders.root / "players", staff, file_workers) {
+      top_lists(folders.root / "players", staff, file_workers),
+      quests(players, now),
+      auctions(folders.root / "auctions.json", files),
+      post_(loop.post) {
     store.on_save = [this](const PlayerRecord& record) { top_lists.renew(record); };
     log_line("[INIT] {} accounts, characters in {}", accounts.size(), (folders.root / "players").string());
     const std::string map_folder = (folders.data / "maps").string();
@@ -88,16 +91,7 @@ void GameServer::save_changed(Tick now) {
 
 void GameServer::change_player(const std::string& name, Moment now, std::function<void(PlayerRecord*)> change) {
     if (PlayerRecord* player = players.find(name)) return change(player);
-    store.load(name, [this, name, now, change = std::move(change)](PlayerStore::Loaded loaded) {
-        if (PlayerRecord* player = players.find(name)) return change(player); // came online meanwhile
-        if (loaded.kind != PlayerStore::Loaded::Kind::found) return change(nullptr);
-        PlayerRecord record = complete_record(name, std::move(loaded.fields), rules, now);
-        const std::uint64_t before = record.changes();
-        change(&record);
-        if (record.changes() == before) return;
-        save(record, now);
-        store.save(record, now.tick);
-    });
+    change_players(name, "", now, [change = std::move(change)](Fetched one, Fetched) { change(one.record); });
 }
 
 bool GameServer::shut_down(Moment now) {

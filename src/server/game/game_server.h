@@ -14,6 +14,7 @@
 #include "server/lines/move_streams.h"
 #include "server/lines/outbox.h"
 #include "server/lines/sessions.h"
+#include "server/realm/auction_house.h"
 #include "server/realm/boss_cooldowns.h"
 #include "server/realm/bot_bridge.h"
 #include "server/realm/doors.h"
@@ -25,6 +26,7 @@
 #include "server/realm/parties.h"
 #include "server/realm/party_invitations.h"
 #include "server/realm/player_sheets.h"
+#include "server/realm/quest_board.h"
 #include "server/realm/residents.h"
 #include "server/realm/respec_locks.h"
 #include "server/realm/staff.h"
@@ -52,9 +54,15 @@ struct Loop {
 // Where the server finds its files.
 struct ServerFolders {
     fs::path program; // certificates, versions, the client build, psprites/
-    fs::path root;    // players/, users.json, banned_ips.json
+    fs::path root;    // players/, users.json, banned_ips.json, auctions.json
     fs::path data;    // the world's data: maps, characters of the towns
     fs::path malformed_log = "log.log";
+};
+
+// A character who was asked for by name.
+struct Fetched {
+    PlayerRecord* record = nullptr;
+    bool unreadable = false; // then there is such a character, though no record of him for now
 };
 
 // The front of the game. It owns the parts, and does what changes several of them at once; the rules stand with the
@@ -77,6 +85,12 @@ public:
     // Changes a character whether he is online or not. `change` may come later, and gets nobody when there is no such
     // character.
     void change_player(const std::string& name, Moment now, std::function<void(PlayerRecord*)> change);
+    // The same for two at once, who may be one; an empty name is nobody. What `change` does to them, and the files that
+    // it writes, reach the disk together or not at all.
+    void change_players(const std::string& first, const std::string& second, Moment now,
+                        std::function<void(Fetched, Fetched)> change);
+    // Runs the task when the event at hand, and those that wait, are over.
+    void later(std::function<void()> task) { post_(std::move(task)); }
 
     // To somebody who has just come to another map: its doors, and where its people are.
     void describe_map(const PlayerRecord& player);
@@ -131,8 +145,11 @@ public:
     NodeTimes node_cooldowns, node_locks;
     PlayerSheets sheets;
     TopLists top_lists;
+    QuestBoard quests;
+    AuctionHouse auctions;
 
 private:
+    std::function<void(std::function<void()>)> post_;
     Tick next_places_{};
 };
 

@@ -179,12 +179,13 @@ void enter_game(GameServer& server, Session& session, PlayerRecord loaded, Momen
 
     PlayerRecord& player = server.players.add(std::move(loaded));
     server.moves.start_login(name);
+    server.quests.turn_day(now);
 
     json::object data{{"player_id", name},
                       {"player", with_staff_identity(player, server.staff)},
                       {"quests", *player.fields().if_contains("quests")},
-                      {"quest_defs", json::object()},
-                      {"daily_quest_ids", json::array()},
+                      {"quest_defs", server.quests.defs_by_id()},
+                      {"daily_quest_ids", json::value_from(server.quests.daily_ids())},
                       {"npcs", server.residents.states()}};
     answer(server, session, "login_result", true, std::move(data));
     server.outbox.send(session, server.weather.packet(now));
@@ -194,7 +195,10 @@ void enter_game(GameServer& server, Session& session, PlayerRecord loaded, Momen
     remind_of_link(server, player, now);
     server.doors.describe(player);
 
-    log_line("[LOGIN] User '{}' from {}, {} online", name, session.peer, server.players.all().size());
+    const PlayerQuestState quests = quest_state_of(player, now);
+    log_line("[LOGIN] User '{}' from {}, {} online; quests active={} completed={} defs={} daily={}", name, session.peer,
+             server.players.all().size(), quests.active.size(), quests.completed.size(), server.quests.defs().size(),
+             server.quests.daily_ids().size());
     introduce(server, session.id, others);
     server.outbox.broadcast({joined_line(player, server.staff), false}, name);
     server.tell_community(BotPath::playertransition, fmt::format("🟢 **{}** has logged in to the game.", name));

@@ -105,8 +105,6 @@ constexpr std::string_view STATUS_PREFIX = "status_";
 
 // ---- The report -----------------------------------------------------------------------------------------------------
 
-// Everybody hears of a record when its player comes online, and a client can read lines of two million bytes.
-constexpr std::size_t LARGEST_RECORD = 1'000'000;
 // Their readers stop at 64, and in a list of players a record lies some levels further down than here.
 constexpr std::size_t MOST_LEVELS = 50;
 constexpr std::int64_t REVIVE_WINDOW_MS = 8000;

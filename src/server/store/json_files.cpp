@@ -1,15 +1,31 @@
 #include "server/store/json_files.h"
 
 #include <algorithm>
-#include <vector>
+#include <utility>
 
 #include "base/log.h"
+#include "server/store/common_write.h"
 
 namespace qm {
 namespace {
 
+std::string final_text(const fs::path& path, const std::string& text, JsonFiles::Amend amend) {
+    return amend ? indent_json(amend(path, text)) : indent_json(text);
+}
+
 void replace_file(const fs::path& path, const std::string& text, fs::perms permissions, JsonFiles::Amend amend) {
-    write_atomically(path, amend ? indent_json(amend(path, text)) : indent_json(text), permissions);
+    write_atomically(path, final_text(path, text, amend), permissions);
+}
+
+// Empty when it went well.
+template <class Work>
+std::string error_of(Work work) {
+    try {
+        work();
+        return {};
+    } catch (const std::exception& error) {
+        return error.what();
+    }
 }
 
 } // namespace
@@ -20,6 +36,9 @@ struct JsonFiles::File {
     std::shared_ptr<const std::string> newest;
     Amend amend = nullptr;
     std::uint64_t version = 0; // of `newest`
+    // The last version that was given together with other files; 0 once that is on the disk. Until then the file is
+    // written only in common.
+    std::uint64_t joined = 0;
     bool writing = false;
     bool failed = false;
     struct Waiting {
@@ -29,7 +48,18 @@ struct JsonFiles::File {
     std::vector<Waiting> waiting;
 };
 
-JsonFiles::JsonFiles(Workers& workers) : workers_(workers) {}
+// One version of a file, for a worker.
+struct JsonFiles::State {
+    fs::path path;
+    fs::perms permissions{};
+    std::shared_ptr<const std::string> text;
+    Amend amend = nullptr;
+    std::uint64_t version = 0;
+};
+
+JsonFiles::JsonFiles(fs::path root, Workers& workers) : root_(std::move(root)), workers_(workers) {
+    finish_common_write(root_);
+}
 JsonFiles::~JsonFiles() = default;
 
 void JsonFiles::write(const fs::path& path, std::string text, fs::perms permissions, Done done, Amend amend) {
@@ -42,22 +72,73 @@ void JsonFiles::write(const fs::path& path, std::string text, fs::perms permissi
     file->newest = std::make_shared<const std::string>(std::move(text));
     file->version = ++writes_[key];
     if (done) file->waiting.push_back({file->version, std::move(done)});
-    if (!file->writing) start(key, *file);
+    if (joining_) file->joined = file->version;
+    if (!file->writing && file->joined == 0) start(key, *file);
+}
+
+void JsonFiles::together(const std::function<void()>& writes) {
+    struct Scope {
+        bool& joining;
+        bool before;
+        ~Scope() { joining = before; }
+    };
+    {
+        const Scope scope{joining_, std::exchange(joining_, true)};
+        writes();
+    }
+    start_common_write();
 }
 
 void JsonFiles::start(const std::string& key, File& file) {
     file.writing = true;
     file.failed = false;
-    workers_.run(
-        [path = file.path, text = file.newest, permissions = file.permissions, amend = file.amend]() -> std::string {
-            try {
-                replace_file(path, *text, permissions, amend);
-                return {};
-            } catch (const std::exception& error) {
-                return error.what();
-            }
-        },
-        [this, key, version = file.version](const std::string& error) { finished(key, version, error); });
+    workers_.run([path = file.path, text = file.newest, permissions = file.permissions,
+                  amend = file.amend] { return error_of([&] { replace_file(path, *text, permissions, amend); }); },
+                 [this, key, version = file.version](const std::string& error) {
+                     finished(key, version, error);
+                     start_common_write(); // it may have waited for this file
+                 });
+}
+
+// However many trades they come from, the newest states of all joined files belong together.
+std::vector<JsonFiles::State> JsonFiles::joined_states() const {
+    std::vector<State> states;
+    for (const auto& [key, file] : files_) {
+        if (file->joined != 0)
+            states.push_back({file->path, file->permissions, file->newest, file->amend, file->version});
+    }
+    return states;
+}
+
+void JsonFiles::write_states(const fs::path& root, const std::vector<State>& states) {
+    std::vector<FileText> texts;
+    for (const State& state : states) {
+        texts.push_back({state.path, final_text(state.path, *state.text, state.amend), state.permissions});
+    }
+    write_in_common(root, texts);
+}
+
+void JsonFiles::start_common_write() {
+    if (joining_ || writing_in_common_ || common_write_failed_) return;
+    const std::vector<State> states = joined_states();
+    // An older state that a worker still has in hand must not land on top of this one.
+    const auto is_busy = [this](const State& state) { return files_.at(state.path.string())->writing; };
+    if (states.empty() || std::any_of(states.begin(), states.end(), is_busy)) return;
+    for (const State& state : states) files_.at(state.path.string())->writing = true;
+    writing_in_common_ = true;
+    workers_.run([root = root_, states] { return error_of([&] { write_states(root, states); }); },
+                 [this, states](const std::string& error) { finished_common_write(states, error); });
+}
+
+void JsonFiles::finished_common_write(const std::vector<State>& states, const std::string& error) {
+    for (const State& state : states) {
+        File& file = *files_.at(state.path.string());
+        if (error.empty() && file.joined <= state.version) file.joined = 0;
+        finished(state.path.string(), state.version, error);
+    }
+    writing_in_common_ = false;
+    common_write_failed_ = !error.empty();
+    start_common_write();
 }
 
 void JsonFiles::finished(const std::string& key, std::uint64_t version, const std::string& error) {
@@ -74,7 +155,7 @@ void JsonFiles::finished(const std::string& key, std::uint64_t version, const st
     });
     const bool on_disk = !file.failed;
     if (file.version > version) {
-        start(key, file);
+        if (file.joined == 0) start(key, file);
     } else if (on_disk) {
         files_.erase(key);
     }
@@ -93,14 +174,19 @@ std::uint64_t JsonFiles::writes(const fs::path& path) const {
 
 void JsonFiles::retry() {
     for (auto& [key, file] : files_) {
-        if (file->failed && !file->writing) start(key, *file);
+        if (file->failed && !file->writing && file->joined == 0) start(key, *file);
     }
+    common_write_failed_ = false;
+    start_common_write();
 }
 
 std::size_t JsonFiles::finish() {
     workers_.finish();
     std::size_t failures = 0;
+    const std::vector<State> joined = joined_states();
+    if (!joined.empty() && !guarded("[SAVE][ERR]", [&] { write_states(root_, joined); })) failures += joined.size();
     for (const auto& [key, file] : files_) {
+        if (file->joined != 0) continue;
         const bool written = guarded(
             "[SAVE][ERR]", [&, f = file.get()] { replace_file(f->path, *f->newest, f->permissions, f->amend); });
         if (!written) ++failures;

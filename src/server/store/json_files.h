@@ -6,6 +6,7 @@
 #include <optional>
 #include <string>
 #include <unordered_map>
+#include <vector>
 
 #include "base/files.h"
 #include "base/json.h"
@@ -17,7 +18,8 @@ namespace qm {
 // those between may be skipped. What has not reached the disk yet is read here, so nobody ever sees an older state.
 class JsonFiles {
 public:
-    explicit JsonFiles(Workers& workers);
+    // Finishes the common write that the last run may have left in `root`.
+    JsonFiles(fs::path root, Workers& workers);
     ~JsonFiles();
 
     // Called when this state or a newer one is on the disk, or when writing it failed. A failed state is kept and
@@ -28,6 +30,10 @@ public:
     // `text` is JSON in its compact form; the file is indented for people who look into it.
     void write(const fs::path& path, std::string text, fs::perms permissions, Done done = nullptr,
                Amend amend = nullptr);
+
+    // The files that `writes` writes reach the disk together or not at all, and no newer state of one of them comes
+    // before. They must lie below the root.
+    void together(const std::function<void()>& writes);
 
     // The newest state that is not on the disk yet, or nullptr.
     const std::string* waiting(const fs::path& path) const;
@@ -44,7 +50,16 @@ private:
     struct File;
     void start(const std::string& key, File& file);
     void finished(const std::string& key, std::uint64_t version, const std::string& error);
+    struct State;
+    std::vector<State> joined_states() const;
+    static void write_states(const fs::path& root, const std::vector<State>& states);
+    void start_common_write();
+    void finished_common_write(const std::vector<State>& states, const std::string& error);
 
+    const fs::path root_;
+    bool joining_ = false;             // within `together`
+    bool writing_in_common_ = false;   // one at a time
+    bool common_write_failed_ = false; // the next one waits for `retry`
     Workers& workers_;
     std::unordered_map<std::string, std::unique_ptr<File>> files_;
     std::unordered_map<std::string, std::uint64_t> writes_;

@@ -31,6 +31,8 @@ public:
     void load(const std::string& name, std::function<void(Loaded)> done);
 
     void save(PlayerRecord& record, Tick now, JsonFiles::Done done = nullptr);
+    // How often he was saved since the start.
+    std::uint64_t saves(std::string_view name) const { return files_.writes(path_of(name)); }
     // Sees each record that is saved.
     std::function<void(const PlayerRecord&)> on_save;
 

@@ -10,6 +10,9 @@
 
 namespace qm {
 
+// Everybody hears of a record when its player comes online, and a client can read lines of two million bytes.
+inline constexpr std::size_t LARGEST_RECORD = 1'000'000;
+
 struct RecordRules {
     const HairStyles& hair;
     MapGrounds& maps;

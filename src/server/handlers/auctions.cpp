@@ -1,0 +1,171 @@
+#include "server/handlers/auctions.h"
+
+#include <fmt/format.h>
+
+#include <stdexcept>
+
+#include "base/numbers.h"
+#include "base/text.h"
+#include "characters/stored_bag.h"
+#include "server/game/numbered_change.h"
+#include "server/handlers/request.h"
+#include "server/handlers/settlement.h"
+
+namespace qm {
+namespace {
+
+constexpr std::int64_t SHORTEST_S = 30, USUAL_S = 600, LONGEST_S = 24 * 60 * 60;
+constexpr std::size_t LONGEST_ITEM_ID = 100, AUCTION_ID_DIGITS = 12;
+constexpr std::int64_t LISTING_SHOWS_MS = 9000;
+
+struct Refusal : std::runtime_error {
+    using std::runtime_error::runtime_error;
+};
+
+// The asker may have gone by the time that a buyout is decided.
+template <class Deed>
+void answering_refusals(GameServer& server, SessionId asker, Deed deed) {
+    try {
+        deed();
+    } catch (const Refusal& refusal) {
+        Session* session = server.sessions.find(asker);
+        if (session) server.outbox.send(*session, json::object{{"type", "auction_error"}, {"message", refusal.what()}});
+    }
+}
+
+void tell_success(GameServer& server, SessionId asker, json::object listing) {
+    const EncodedPacket& snapshot = server.auctions.snapshot();
+    server.outbox.broadcast(snapshot);
+    Session* session = server.sessions.find(asker);
+    if (!session) return;
+    session->allowance.spend(snapshot.line.size());
+    server.outbox.send(*session,
+                       json::object{{"type", "auction_result"}, {"status", "ok"}, {"auction", std::move(listing)}});
+}
+
+std::optional<std::int64_t> number_in(const json::object& packet, std::string_view key) {
+    const json::value* value = find(packet, key);
+    if (!value) return std::nullopt;
+    if (const auto number = as_int(*value)) return number;
+    throw Refusal(fmt::format("{} must be a number", key));
+}
+
+// ---- Listing --------------------------------------------------------------------------------------------------------
+
+// What is sold is what lies in his bag, whatever the packet says of it.
+json::object item_on_offer(const PlayerRecord& seller, std::string_view item_id, std::int64_t quantity) {
+    const json::array* bag = find_array(seller.fields(), "inventory");
+    const bool is_name = first_characters(item_id, LONGEST_ITEM_ID).size() == item_id.size();
+    auto item = bag && is_name ? item_in_bag(*bag, item_id) : std::nullopt;
+    if (!item || count_in_bag(*bag, id_of_item(*item)) < quantity) throw Refusal("Not enough quantity to list");
+    return *std::move(item);
+}
+
+Listing read_listing(const Request& request) {
+    const json::object& packet = request.packet;
+    Listing listing;
+    listing.seller_id = request.id();
+    listing.item_id = text_or(packet, "item_id", "");
+    listing.quantity = number_in(packet, "quantity").value_or(0);
+    listing.starting_bid = number_in(packet, "starting_bid").value_or(0);
+    listing.buyout = number_in(packet, "buyout");
+    const std::int64_t duration = bound(number_in(packet, "duration_sec").value_or(USUAL_S), SHORTEST_S, LONGEST_S);
+    listing.ends_at = request.now.seconds() + static_cast<double>(duration);
+
+    if (listing.quantity <= 0) throw Refusal("quantity must be > 0");
+    listing.item = item_on_offer(request.player, listing.item_id, listing.quantity);
+    if (listing.starting_bid <= 0) throw Refusal("starting_bid must be > 0");
+    if (listing.buyout && *listing.buyout < listing.starting_bid) throw Refusal("buyout must be >= starting_bid");
+    do {
+        listing.auction_id = new_uuid().substr(0, AUCTION_ID_DIGITS);
+    } while (request.server.auctions.find(listing.auction_id));
+    if (!request.server.auctions.has_room_for(listing)) throw Refusal("The auction house is full.");
+    return listing;
+}
+
+void list_item(const Request& request) {
+    GameServer& server = request.server;
+    const Listing listing = read_listing(request);
+    server.files.together([&] {
+        apply_change(server, request.player, {.items = {{listing.item, -listing.quantity}}});
+        server.store.save(request.player, request.now.tick);
+        server.auctions.keep(listing);
+    });
+    announce_trade(server,
+                   fmt::format("{} listed {}x {} starting at {} gil", listing.seller_id, listing.quantity,
+                               listing.item_id, listing.starting_bid),
+                   LISTING_SHOWS_MS);
+    tell_success(server, request.session.id, listing.to_public_dict());
+}
+
+// ---- Bidding --------------------------------------------------------------------------------------------------------
+
+struct Bid {
+    SessionId asker;
+    std::string auction_id;
+    std::int64_t offer = 0;
+    Moment now;
+};
+
+// The listing as it would be after the bid.
+Listing with_bid(const AuctionHouse& house, const Bid& bid, const PlayerRecord& bidder) {
+    const auto must_have = [&](std::int64_t gold) {
+        if (gold > bidder.whole("gold")) throw Refusal("Not enough gil for that bid.");
+    };
+    must_have(bid.offer);
+    if (bid.offer <= 0) throw Refusal("bid must be > 0");
+    const Listing* found = house.find(bid.auction_id);
+    if (!found) throw Refusal("auction not found");
+    if (!house.is_active(bid.auction_id)) throw Refusal("auction is not active");
+    if (found->ends_at <= bid.now.seconds()) throw Refusal("auction already ended");
+    if (found->current_bidder == bidder.name()) throw Refusal("you are already the highest bidder");
+
+    Listing listing = *found;
+    listing.current_bid = found->bid_for(bid.offer);
+    listing.current_bidder = bidder.name();
+    must_have(listing.current_bid);
+    if (!has_room_for(bidder, listing)) throw Refusal("Your bag is too full for that.");
+    return listing;
+}
+
+// While the seller's record was fetched, somebody else may have been quicker.
+void buy_out(GameServer& server, const Bid& bid, Fetched seller, Fetched buyer) {
+    if (!seller.record || !buyer.record) throw Refusal("That listing can't be bought right now.");
+    const Listing listing = with_bid(server.auctions, bid, *buyer.record);
+    sell(server, listing, *seller.record, *buyer.record, Sale::buyout);
+    tell_success(server, bid.asker, listing.to_public_dict("sold"));
+}
+
+void place_bid(const Request& request) {
+    GameServer& server = request.server;
+    const std::int64_t offer = number_in(request.packet, "amount").value_or(0);
+    const Bid bid{request.session.id, text_or(request.packet, "auction_id", ""), offer, request.now};
+    const Listing listing = with_bid(server.auctions, bid, request.player);
+    if (listing.buyout != listing.current_bid) {
+        server.auctions.keep(listing);
+        return tell_success(server, bid.asker, listing.to_public_dict());
+    }
+    request.session.on_hold = true;
+    server.change_players(listing.seller_id, request.id(), bid.now, [&server, bid](Fetched seller, Fetched buyer) {
+        if (Session* session = server.sessions.find(bid.asker)) server.release(*session);
+        answering_refusals(server, bid.asker, [&] { buy_out(server, bid, seller, buyer); });
+    });
+}
+
+} // namespace
+
+void handle_auction_snapshot(const Request& request) {
+    const EncodedPacket& snapshot = request.server.auctions.snapshot();
+    request.session.allowance.spend(snapshot.line.size());
+    request.server.outbox.send(request.session, snapshot);
+}
+
+void handle_auction_list(const Request& request) {
+    answering_refusals(request.server, request.session.id, [&] { list_item(request); });
+}
+
+void handle_auction_bid(const Request& request) {
+    answering_refusals(request.server, request.session.id, [&] { place_bid(request); });
+}
+
+} // namespace qm

@@ -1,0 +1,114 @@
+#include "server/handlers/settlement.h"
+
+#include <algorithm>
+
+#include "base/log.h"
+#include "characters/stored_bag.h"
+#include "server/game/game_server.h"
+#include "server/game/numbered_change.h"
+
+namespace qm {
+namespace {
+
+constexpr std::int64_t SALE_SHOWS_MS = 6000;
+
+bool is_online(const GameServer& server, const PlayerRecord& player) { return server.players.find(player.name()); }
+
+void push_inventory(GameServer& server, const PlayerRecord& player) {
+    const json::array* bag = find_array(player.fields(), "inventory");
+    if (!bag || !is_online(server, player)) return;
+    server.outbox.send_to(player.name(), server.progress_update(player, {{"inventory", with_whole_items(*bag)}}));
+}
+
+void push_gold(GameServer& server, const PlayerRecord& player) {
+    server.outbox.send_to(player.name(), server.progress_update(player, {{"gold", player.whole("gold")}}));
+}
+
+void hand_over(GameServer& server, const Listing& listing, PlayerRecord& player, std::int64_t price) {
+    apply_change(server, player, {.gold = -price, .items = {{listing.item, listing.quantity}}});
+    push_inventory(server, player);
+    if (is_online(server, player)) return;
+    log_line("[AUCTION][OFFLINE][ADD] {}: +{}x {}", player.name(), listing.quantity, listing.item_id);
+    if (price > 0) log_line("[AUCTION][OFFLINE][PAY] {}: -{}", player.name(), price);
+}
+
+void pay_out(GameServer& server, const Listing& listing, PlayerRecord& seller) {
+    apply_change(server, seller, {.gold = listing.payout()});
+    push_gold(server, seller);
+    push_inventory(server, seller);
+    if (is_online(server, seller)) return;
+    log_line("[AUCTION][OFFLINE][PAYOUT] {}: +{} (fee={})", seller.name(), listing.payout(),
+             listing.current_bid - listing.payout());
+}
+
+// A bid holds no gold back, so only now does it show whether the winner has it.
+void settle(GameServer& server, const Listing& listing, Fetched seller, Fetched bidder) {
+    if (!seller.record || bidder.unreadable) {
+        return log_line("[AUCTION][TICK][WARN] listing {} waits for the record of {}", listing.auction_id,
+                        seller.record ? listing.current_bidder : listing.seller_id);
+    }
+    PlayerRecord* buyer = bidder.record;
+    if (buyer && buyer->whole("gold") >= listing.current_bid && has_room_for(*buyer, listing)) {
+        return sell(server, listing, *seller.record, *buyer, Sale::in_time);
+    }
+    hand_over(server, listing, *seller.record, 0);
+    server.auctions.remove(listing.auction_id);
+}
+
+// The listings of one tick.
+struct Round {
+    std::vector<std::string> ids; // the next one last
+    bool is_news = false;         // some of them were on display until now
+};
+
+// One after the other, with the game going on in between: after a day without a server there may be thousands.
+void settle_next(GameServer& server, const std::shared_ptr<Round>& round, Moment now) {
+    if (round->ids.empty()) {
+        server.auctions.settling = false;
+        if (round->is_news) server.outbox.broadcast(server.auctions.snapshot());
+        return;
+    }
+    // Nothing else touches a listing that has ended.
+    const Listing listing = *server.auctions.find(round->ids.back());
+    round->ids.pop_back();
+    server.change_players(listing.seller_id, listing.current_bidder, now,
+                          [&server, round, listing, now](Fetched seller, Fetched bidder) {
+                              guarded("[AUCTION][TICK][WARN]", [&] { settle(server, listing, seller, bidder); });
+                              server.later([&server, round, now] { settle_next(server, round, now); });
+                          });
+}
+
+} // namespace
+
+void update_auctions(GameServer& server, Moment now) {
+    AuctionHouse& house = server.auctions;
+    if (house.settling) return;
+    const auto round = std::make_shared<Round>();
+    round->is_news = house.end_due(now);
+    round->ids = house.ended();
+    std::reverse(round->ids.begin(), round->ids.end());
+    house.settling = true;
+    settle_next(server, round, now);
+}
+
+bool has_room_for(const PlayerRecord& buyer, const Listing& listing) {
+    return buyer.to_text().size() + write_json(listing.item).size() <= LARGEST_RECORD;
+}
+
+void sell(GameServer& server, const Listing& listing, PlayerRecord& seller, PlayerRecord& buyer, Sale how) {
+    hand_over(server, listing, buyer, listing.current_bid);
+    pay_out(server, listing, seller);
+    push_gold(server, buyer);
+    announce_trade(server,
+                   fmt::format("{}x {} sold for {} gil{} to {}", listing.quantity, listing.item_id, listing.current_bid,
+                               how == Sale::buyout ? " (buyout)" : "", listing.current_bidder),
+                   SALE_SHOWS_MS);
+    server.auctions.remove(listing.auction_id);
+}
+
+void announce_trade(GameServer& server, std::string_view message, std::int64_t duration_ms) {
+    server.outbox.broadcast(json::object{
+        {"type", "announce"}, {"message", message}, {"duration_ms", duration_ms}, {"color", {255, 215, 0}}});
+}
+
+} // namespace qm

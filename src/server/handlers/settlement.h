@@ -1,0 +1,27 @@
+// The end of a listing: items and gold change hands, on both sides or on neither, whoever is online.
+#pragma once
+
+#include <string_view>
+
+#include "server/common/moment.h"
+
+namespace qm {
+
+class GameServer;
+class PlayerRecord;
+struct Listing;
+
+// Ends the listings whose time is up. One that concerns a character who can't be read waits for the next call.
+void update_auctions(GameServer& server, Moment now);
+
+// Whether the purchase would leave his record small enough to be told to others.
+bool has_room_for(const PlayerRecord& buyer, const Listing& listing);
+
+enum class Sale { in_time, buyout };
+// At the listing's current bid, which the buyer must have. Call it within `GameServer::change_players`.
+void sell(GameServer& server, const Listing& listing, PlayerRecord& seller, PlayerRecord& buyer, Sale how);
+
+// In gold, for everybody.
+void announce_trade(GameServer& server, std::string_view message, std::int64_t duration_ms);
+
+} // namespace qm

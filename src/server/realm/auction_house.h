@@ -1,0 +1,59 @@
+#pragma once
+
+#include <optional>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "server/common/moment.h"
+#include "server/lines/outbox.h"
+#include "server/realm/listing.h"
+#include "server/store/json_files.h"
+
+namespace qm {
+
+// The table of listings, and its file. It holds the listed items and nobody's gold: moving them between the table and
+// the characters is the settlement's work. A listing stays here, and in the file, until that is done.
+class AuctionHouse {
+public:
+    // Throws when the file is damaged: an empty house in its place would destroy what people have listed.
+    AuctionHouse(fs::path file, JsonFiles& files);
+
+    // Stands until the table changes. nullptr: there never was such a listing, or it is settled.
+    const Listing* find(std::string_view auction_id) const;
+    // False once its time was found to be up.
+    bool is_active(std::string_view auction_id) const;
+
+    // All listings travel in one line, which a client must be able to read.
+    bool has_room_for(const Listing& listing) const;
+    // A new listing, or one with a new bid. Both write the file.
+    void keep(Listing listing);
+    void remove(std::string_view auction_id);
+
+    // Takes the listings whose time is up off the display. Says whether there were any.
+    bool end_due(Moment now);
+    // Those that wait for their settlement, in the order of listing.
+    std::vector<std::string> ended() const;
+    // Somebody is going through them.
+    bool settling = false;
+
+    // "auction_snapshot": the active listings.
+    const EncodedPacket& snapshot() const;
+
+private:
+    struct Entry {
+        Listing listing;
+        std::string text; // its public form
+        bool ended = false;
+    };
+    std::vector<Entry>::const_iterator place_of(std::string_view auction_id) const;
+    std::string as_list(bool with_ended) const;
+    void changed();
+
+    fs::path file_;
+    JsonFiles& files_;
+    std::vector<Entry> entries_; // in the order of listing
+    mutable std::optional<EncodedPacket> snapshot_;
+};
+
+} // namespace qm

@@ -1,0 +1,58 @@
+#include "server/realm/experience.h"
+
+#include <algorithm>
+
+#include "base/numbers.h"
+#include "characters/class_choice.h"
+#include "characters/levelling.h"
+#include "model/job_class.h"
+
+namespace qm {
+namespace {
+
+void grow(std::int64_t level, std::string_view jobclass, Tally& stats, Maxima& maxima, Random& random) {
+    for (const std::string_view stat : {"STR", "INT", "SPD", "LCK"}) {
+        if (random.whole(0, 1) == 1) stats.add(stat, 1);
+    }
+    Maxima reached = compute_max_hp_mp(level, jobclass);
+    if (const ClassGrowth* growth = class_growth(jobclass)) {
+        stats.add_all(growth->stats);
+        if (level > CLASS_CHOICE_LEVEL) {
+            stats.add_all(growth->stats);
+            reached.hp += growth->from_level_11.hp;
+            reached.mp += growth->from_level_11.mp;
+        }
+    }
+    maxima = {std::max(maxima.hp, reached.hp), std::max(maxima.mp, reached.mp)};
+}
+
+} // namespace
+
+PlayerChange change_by_exp(const PlayerRecord& player, std::int64_t amount, Random& random) {
+    const std::int64_t old_level = bound<std::int64_t>(player.whole("level", 1), 1, MAX_LEVEL);
+    const std::int64_t old_exp = bound<std::int64_t>(player.whole("exp"), 0, MAX_EXP);
+    amount = bound<std::int64_t>(amount, 0, MAX_EXP);
+    const std::string jobclass = canon_jobclass_name(player.text("jobclass"));
+
+    PlayerChange change;
+    std::int64_t level = old_level, exp = old_exp + amount;
+    Maxima maxima{player.whole("max_hp", player.whole("hp", 1)), player.whole("max_mp", player.whole("mp"))};
+    while (level < MAX_LEVEL && exp >= exp_to_next_level_for(level)) {
+        exp -= exp_to_next_level_for(level);
+        grow(++level, jobclass, change.stats, maxima, random);
+    }
+
+    change.set["exp"] = exp;
+    change.set["total_exp"] = player.whole("total_exp", total_exp_from_level_exp(old_level, old_exp)) + amount;
+    if (level > old_level) {
+        change.set["level"] = level;
+        for (const char* key : {"hp", "max_hp"}) change.set[key] = maxima.hp;
+        for (const char* key : {"mp", "max_mp"}) change.set[key] = maxima.mp;
+    } else {
+        if (player.hp() < 1) change.set["hp"] = 1;
+        if (player.whole("mp") < 0) change.set["mp"] = 0;
+    }
+    return change;
+}
+
+} // namespace qm

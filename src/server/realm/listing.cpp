@@ -1,0 +1,62 @@
+#include "server/realm/listing.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "characters/stored_bag.h"
+
+namespace qm {
+namespace {
+
+constexpr double LEAST_RAISE = 1.1;
+constexpr std::int64_t FEE_IS_ONE_IN = 50;
+
+} // namespace
+
+std::int64_t Listing::bid_for(std::int64_t offer) const {
+    // In reals, as the clients count: after 100 comes 111.
+    const auto base = static_cast<double>(current_bid > 0 ? current_bid : starting_bid);
+    const std::int64_t bid = std::max({offer, starting_bid, static_cast<std::int64_t>(std::ceil(base * LEAST_RAISE))});
+    return std::min(bid, buyout.value_or(bid));
+}
+
+std::int64_t Listing::payout() const { return current_bid - current_bid / FEE_IS_ONE_IN; }
+
+json::object Listing::to_public_dict(std::string_view status) const {
+    const std::string rarity = text_or(item, "rarity", "");
+    return {{"auction_id", auction_id},
+            {"item_id", item_id},
+            {"quantity", quantity},
+            {"starting_bid", starting_bid},
+            {"buyout", buyout ? json::value(*buyout) : json::value()},
+            {"current_bid", current_bid},
+            {"current_bidder", current_bidder.empty() ? json::value() : json::value(current_bidder)},
+            {"ends_at", ends_at},
+            {"status", status},
+            {"seller_id", seller_id},
+            {"rarity", rarity.empty() ? json::value() : json::value(rarity)},
+            {"item_payload", item}};
+}
+
+std::optional<Listing> Listing::from_public_dict(const json::object& object) {
+    Listing listing;
+    listing.auction_id = text_or(object, "auction_id", "");
+    listing.seller_id = text_or(object, "seller_id", "");
+    listing.item_id = text_or(object, "item_id", "");
+    const json::object* item = find_object(object, "item_payload");
+    listing.item = item ? *item : item_or_stub(listing.item_id);
+    listing.quantity = int_or(object, "quantity", 0);
+    listing.starting_bid = int_or(object, "starting_bid", 0);
+    if (find(object, "buyout")) listing.buyout = int_or(object, "buyout", 0);
+    listing.ends_at = real_or(object, "ends_at", 0);
+    listing.current_bid = int_or(object, "current_bid", 0);
+    listing.current_bidder = text_or(object, "current_bidder", "");
+
+    const bool named = !listing.auction_id.empty() && !listing.seller_id.empty() && !listing.item_id.empty();
+    const bool priced = listing.starting_bid > 0 && listing.buyout.value_or(INT64_MAX) >= listing.starting_bid &&
+                        (listing.current_bid > 0) != listing.current_bidder.empty();
+    if (!named || !priced || listing.quantity <= 0) return std::nullopt;
+    return listing;
+}
+
+} // namespace qm

@@ -1,0 +1,53 @@
+#include "server/realm/quest_board.h"
+
+#include <fmt/chrono.h>
+
+#include "base/log.h"
+#include "base/text.h"
+#include "rules/quest_table.h"
+
+namespace qm {
+namespace {
+
+constexpr std::string_view DAILY_ROTATION_TAG = "starter";
+constexpr std::size_t DAILY_ROTATION_COUNT = 2;
+
+std::string local_date(Moment now) {
+    return fmt::format("{:%Y-%m-%d}", fmt::localtime(std::chrono::system_clock::to_time_t(now.wall)));
+}
+
+} // namespace
+
+QuestBoard::QuestBoard(PlayerTable& players, Moment now) : players_(players), today_(local_date(now)) {
+    reload(now);
+    log_line("[QUEST][SERVER] Daily rotation: {}", join(daily_ids_, ", "));
+}
+
+void QuestBoard::reload(Moment now) {
+    defs_ = default_quest_defs();
+    defs_by_id_.clear();
+    for (const Quest& quest : defs_) defs_by_id_[quest.id] = quest.to_dict();
+    daily_ids_ = pick_daily_quests(defs_, DAILY_ROTATION_TAG, DAILY_ROTATION_COUNT, local_date(now));
+}
+
+void QuestBoard::turn_day(Moment now) {
+    const std::string yesterday = std::exchange(today_, local_date(now));
+    if (today_ == yesterday) return;
+    daily_ids_ = pick_daily_quests(defs_, DAILY_ROTATION_TAG, DAILY_ROTATION_COUNT, today_);
+    log_line("[QUEST][DAILY] rotated {} -> {}: {}", yesterday, today_, join(daily_ids_, ", "));
+    for (const auto& player : players_.all()) {
+        PlayerQuestState state = quest_state_of(*player, now);
+        if (std::erase_if(state.daily_done, [this](const auto& done) { return done.second != today_; }) > 0) {
+            keep_quest_state(*player, state);
+        }
+    }
+}
+
+PlayerQuestState quest_state_of(const PlayerRecord& player, Moment now) {
+    const json::object* block = find_object(player.fields(), "quests");
+    return block ? PlayerQuestState::from_dict(*block, now.seconds()) : PlayerQuestState();
+}
+
+void keep_quest_state(PlayerRecord& player, const PlayerQuestState& state) { player.set("quests", state.to_dict()); }
+
+} // namespace qm

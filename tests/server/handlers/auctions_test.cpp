@@ -1,0 +1,191 @@
+// No item and no coin is lost or doubled at the auction house, whoever is online and whatever the disk does.
+#include "characters/stored_bag.h"
+#include "server/table.h"
+
+namespace qm {
+namespace {
+
+const json::object RING{{"name", "Odd Ring"}, {"type", "equipment"}, {"rarity", "rare"}, {"unheard_of", 1}};
+
+struct Auctions : testing::Test {
+    Auctions() { ann.record().set("inventory", json::array{json::object{{"item", RING}, {"quantity", 5}}, "Rope"}); }
+    static json::object offer(json::object terms) {
+        json::object packet{{"type", "auction_list"}, {"item_id", "odd_ring"}, {"quantity", 2}, {"starting_bid", 100}};
+        for (const auto& [key, value] : terms) packet[key] = value;
+        return packet;
+    }
+    static json::object bid(const std::string& id, json::value amount) {
+        return {{"type", "auction_bid"}, {"auction_id", id}, {"amount", std::move(amount)}};
+    }
+    std::string lists(json::object terms = {}) {
+        ann.says(offer(std::move(terms)));
+        return text_or(ann.last("auction_result").at("auction").as_object(), "auction_id", "");
+    }
+    // To the next tick of the house.
+    void pass(std::chrono::seconds time) {
+        table.now = table.now + time;
+        table.pass(100ms);
+    }
+    fs::path file_of(const std::string& name) const { return table.folder / "players" / (name + ".json"); }
+    json::value stored(const fs::path& file) const { return parse_json(read_file(file).value()); }
+    // Gold and rings, as the disk has them.
+    using Wealth = std::pair<std::int64_t, std::int64_t>;
+    Wealth wealth(const std::string& name) const {
+        const json::value record = stored(file_of(name));
+        return {record.at("gold").as_int64(), count_in_bag(record.at("inventory").as_array(), "Odd Ring")};
+    }
+    std::size_t stored_listings() const { return stored(table.folder / "auctions.json").as_array().size(); }
+
+    Table table;
+    Seat &ann = table.join("Ann"), &bob = table.join("Bob"), &cid = table.join("Cid");
+};
+
+TEST_F(Auctions, TheHighestBidderBuysWhatWasTakenFromTheBag) {
+    const std::string id = lists({{"item_payload", {{"name", "Crown"}}}, {"rarity", "epic"}, {"duration_sec", 5}});
+    EXPECT_EQ(wealth("Ann"), Wealth(500, 3));
+    EXPECT_EQ(cid.last("announce").at("message"), "Ann listed 2x odd_ring starting at 100 gil");
+    const json::value listing = cid.last("auction_snapshot").at("auctions").at(0);
+    EXPECT_EQ(listing.at("item_payload"), RING);
+    EXPECT_EQ(listing.at("rarity"), "rare");
+
+    cid.says(bid(id, 1));
+    EXPECT_EQ(cid.last("auction_result").at("auction").at("current_bid"), 111);
+    pass(25s);
+    bob.says(bid(id, 112));
+    bob.leaves();
+    pass(6s);
+    EXPECT_EQ(cid.last("announce").at("message"), "2x odd_ring sold for 123 gil to Bob");
+    EXPECT_TRUE(cid.last("auction_snapshot").at("auctions").as_array().empty());
+    EXPECT_EQ(wealth("Ann"), Wealth(621, 3));
+    EXPECT_EQ(wealth("Bob"), Wealth(377, 2));
+    EXPECT_EQ(wealth("Cid"), Wealth(500, 0));
+    EXPECT_EQ(stored(file_of("Bob")).at("inventory").as_array().back().at("item"), RING);
+    EXPECT_EQ(stored_listings(), 0U);
+}
+
+TEST_F(Auctions, OfTwoWhoBuyOutAtOnceOneGetsIt) {
+    const std::string id = lists({{"buyout", 300}});
+    ann.leaves();
+    for (Seat* seat : {&bob, &cid}) table.reception->received(seat->id, write_json(bid(id, 500)), table.now);
+    table.settle();
+    EXPECT_EQ(bob.heard("auction_result").size() + cid.heard("auction_result").size(), 1U);
+    EXPECT_THAT((std::vector{wealth("Bob"), wealth("Cid")}),
+                testing::UnorderedElementsAre(Wealth(200, 2), Wealth(500, 0)));
+    EXPECT_EQ(wealth("Ann"), Wealth(794, 3));
+    EXPECT_TRUE(table.reception->may_speak(bob.id) && table.reception->may_speak(cid.id));
+}
+
+TEST_F(Auctions, ASellerWhoBuysHisOwnOnlyPaysTheFee) {
+    ann.says(bid(lists(), 200));
+    ann.leaves();
+    pass(601s);
+    EXPECT_EQ(wealth("Ann"), Wealth(496, 5));
+}
+
+TEST_F(Auctions, WhatIsRefusedChangesNothing) {
+    const std::string cheap = lists({{"quantity", 1}}), dear = lists({{"quantity", 1}, {"starting_bid", 480}});
+    ann.says(bid(cheap, 1));
+    ann.record().edit_array("inventory").push_back(json::object{{"name", "Tome"}, {"text", std::string(999'700, 'x')}});
+    const std::pair<json::object, const char*> cases[] = {
+        {offer({{"quantity", 0}, {"starting_bid", 0}}), "quantity must be > 0"},
+        {offer({{"quantity", 4}, {"starting_bid", 0}}), "Not enough quantity to list"},
+        {offer({{"item_id", "Odd Ring" + std::string(100, ' ')}}), "Not enough quantity to list"},
+        {offer({{"starting_bid", 0}}), "starting_bid must be > 0"},
+        {offer({{"buyout", 99}}), "buyout must be >= starting_bid"},
+        {offer({{"buyout", "much"}}), "buyout must be a number"},
+        {offer({{"item_id", "Tome"}, {"quantity", 1}}), "The auction house is full."},
+        {bid(dear, 501), "Not enough gil for that bid."},
+        {bid(dear, 1), "Not enough gil for that bid."},
+        {bid(dear, 0), "bid must be > 0"},
+        {bid("nothing", 5), "auction not found"},
+        {bid(cheap, 200), "you are already the highest bidder"},
+    };
+    const auto state = [&] { return ann.record().to_text() + table.server->auctions.snapshot().line; };
+    const std::string before = state();
+    bob.clear();
+    for (const auto& [packet, refusal] : cases) {
+        ann.clear();
+        ann.says(packet);
+        EXPECT_EQ(ann.last("auction_error")["message"], refusal);
+        EXPECT_TRUE(state() == before) << refusal;
+    }
+    EXPECT_TRUE(bob.heard().empty());
+    table.now = table.now + 600s;
+    bob.says(bid(cheap, 200));
+    EXPECT_EQ(bob.last("auction_error")["message"], "auction already ended");
+}
+
+TEST_F(Auctions, WhoCannotPayBuysNothing) {
+    bob.says(bid(lists(), 400));
+    cid.says(bid(lists(), 400));
+    bob.says({{"type", "player_update"}, {"data", json::object{{"gold", 399}}}});
+    cid.leaves();
+    fs::remove(file_of("Cid"));
+    ann.clear();
+    pass(601s);
+    EXPECT_EQ(wealth("Ann"), Wealth(500, 5));
+    EXPECT_EQ(wealth("Bob"), Wealth(399, 0));
+    EXPECT_TRUE(ann.heard("announce").empty());
+    EXPECT_FALSE(fs::exists(file_of("Cid")));
+}
+
+TEST_F(Auctions, ASaleWaitsOverARestartForARecordThatIsCutInHalf) {
+    const std::string id = lists({{"buyout", 300}});
+    bob.says(bid(id, 200));
+    ann.leaves();
+    const std::string whole = read_file(file_of("Ann")).value(), half = whole.substr(0, whole.size() / 2);
+    write_atomically(file_of("Ann"), half);
+    cid.says(bid(id, 300));
+    EXPECT_EQ(cid.heard("auction_error").size(), 1U);
+
+    table.now = table.now + 1h;
+    table.start();
+    pass(6s);
+    Seat& viewer = table.join("Dan");
+    viewer.says({{"type", "auction_snapshot"}});
+    EXPECT_TRUE(viewer.last("auction_snapshot").at("auctions").as_array().empty());
+    EXPECT_EQ(read_file(file_of("Ann")), half);
+    EXPECT_EQ(wealth("Bob"), Wealth(500, 0));
+
+    write_atomically(file_of("Ann"), whole);
+    pass(6s);
+    EXPECT_EQ(wealth("Ann"), Wealth(696, 3));
+    EXPECT_EQ(wealth("Bob"), Wealth(300, 2));
+}
+
+// A folder in a file's place makes its write fail, as a full disk does.
+TEST_F(Auctions, AWriteThatBreaksOffIsFinishedLaterOrAtTheNextStart) {
+    const std::string first = lists({{"buyout", 100}}), second = lists({{"buyout", 100}});
+    const auto block = [](const fs::path& file) {
+        fs::remove(file);
+        fs::create_directory(file);
+    };
+    block(table.folder / "unfinished_write.json");
+    bob.says(bid(first, 100));
+    bob.says({{"type", "player_update"}, {"data", json::object{{"gold", 401}}}});
+    pass(6s);
+    EXPECT_EQ(wealth("Bob"), Wealth(500, 0)) << "a newer state has overtaken the trade";
+    fs::remove(table.folder / "unfinished_write.json");
+    pass(6s);
+    EXPECT_EQ(wealth("Bob"), Wealth(401, 2));
+    EXPECT_EQ(stored_listings(), 1U);
+
+    block(file_of("Cid"));
+    cid.says(bid(second, 100));
+    fs::remove(file_of("Cid"));
+    table.start();
+    EXPECT_EQ(wealth("Ann"), Wealth(696, 1));
+    EXPECT_EQ(wealth("Cid"), Wealth(400, 2));
+    EXPECT_EQ(stored_listings(), 0U);
+    EXPECT_FALSE(fs::exists(table.folder / "unfinished_write.json"));
+}
+
+TEST_F(Auctions, ADamagedTableStopsTheStart) {
+    for (const char* text : {"[{", "{}", R"([{"auction_id":"a"}])"}) {
+        write_atomically(table.folder / "auctions.json", text);
+        EXPECT_THROW(table.start(), JsonError) << text;
+    }
+}
+
+} // namespace
+} // namespace qm
