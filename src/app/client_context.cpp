@@ -13,12 +13,20 @@ json::object options_of_last_player(const fs::path& save_folder) {
                 : json::object{{"Master Volume", 1.0}, {"Music Volume", 0.8}, {"SFX Volume", 0.9}, {"Mute All", false}};
 }
 
+// Without a pack the loose files may serve. When not even the letters are among them, this throws what is wrong with
+// the pack.
+Assets usable_assets() {
+    Assets assets = Assets::find();
+    if (!assets.pack()) assets.read_bytes(Fonts::DEFAULT_FILE);
+    return assets;
+}
+
 } // namespace
 
 ClientContext::ClientContext(ClientSettings settings_, std::unique_ptr<Mixer> mixer, ClientClock clock_)
     : settings(std::move(settings_)),
       clock(std::move(clock_)),
-      assets(Assets::find()),
+      assets(usable_assets()),
       options(options_of_last_player(settings.save_folder)),
       audio(assets, std::move(mixer)),
       window(settings.window),

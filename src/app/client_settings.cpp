@@ -48,13 +48,21 @@ const std::vector<ClientSettingInfo>& client_setting_table() {
         {"QM_GL_FOLIAGE",                  "1",    "Trees move in the wind,"},
         {"QM_GL_WIND_STRENGTH",            "1.4",  "their tops by so many pixels,"},
         {"QM_GL_WIND_GUST",                "0.35", "and by this part more in a gust."},
-        {"QM_GL_SHADOW_SHADER",            "1",    "Let the graphics card soften shadows."},
+        {"QM_GL_SHADOW_SHADER",            "1",    "Draw through a shader; 0 is for cards that fail with one."},
         {"QM_GL_MAX_TEXTURES",             "2048", "Pictures kept on the graphics card; 0 is no limit."},
         {"QM_GL_MAX_CACHE_MB",             "256",  "Memory for them; 0 is no limit."},
         {"QM_GL_EVICT_AFTER",              "240",  "Frames after which an unused one goes, at least 30."},
         {"QM_GL_STATS_LOG",                "0",    "Log what the graphics card does,"},
         {"QM_GL_STATS_LOG_EVERY",          "120",  "once in so many frames, at least 30."},
         {"QM_DEBUG_FX",                    "0",    "1 logs the animated effects, 2 also marks their places."},
+
+        {"QM_DEBUG_MOVE_VERBOSE",      "0", "Log steps that are queued, blocked or dropped."},
+        {"QM_DEBUG_SELF_UPDATES",      "0", "Log what the server says about one's own character."},
+        {"QM_DEBUG_NET_VERBOSE",       "0", "Log who is in each list of players."},
+        {"QM_DEBUG_SPRITE_LOAD",       "0", "Log each body's sheet that is loaded."},
+        {"QM_DEBUG_REMOTE_TRACE",      "0", "Trace how the others move,"},
+        {"QM_DEBUG_REMOTE_TRACE_PID",  "",  "or only the one of this name,"},
+        {"QM_DEBUG_REMOTE_TRACE_FILE", "remote_move_trace.log", "into the log and this file."},
     };
     // clang-format on
     return TABLE;

@@ -11,7 +11,7 @@ void QuestionScreen::handle(const Event& event, const Pointer& pointer) {
         if (pointer.on(yes_)) give(true);
         if (pointer.on(no_)) give(false);
     }
-    if (event.kind != Event::Kind::key_down) return;
+    if (event.kind != Event::Kind::key_down || event.repeated) return;
     switch (answer_key(event.key)) {
         case Key::enter:
         case Key::keypad_enter:

@@ -1,5 +1,6 @@
 #include "app/remembered_name.h"
 
+#include <stdexcept>
 #include <vector>
 
 #include "app/save_folder.h"
@@ -10,7 +11,8 @@
 namespace qm {
 namespace {
 
-// The first one is written. The others are where earlier versions of the client kept it.
+// The first one is written, as long as its folder can be had. The others are where earlier versions of the client kept
+// it.
 std::vector<fs::path> places(const fs::path& save_folder) {
     std::vector<fs::path> files{save_folder / "remember_me.json"};
     const fs::path home = text_setting("HOME", ""), roaming = text_setting("APPDATA", "");
@@ -20,6 +22,15 @@ std::vector<fs::path> places(const fs::path& save_folder) {
     }
     files.push_back(program_folders().front() / "remember_me.json");
     return files;
+}
+
+const fs::path& first_with_folder(const std::vector<fs::path>& files) {
+    for (const fs::path& file : files) {
+        std::error_code error;
+        fs::create_directories(file.parent_path(), error);
+        if (fs::is_directory(file.parent_path(), error)) return file;
+    }
+    throw std::runtime_error("no writable path available");
 }
 
 } // namespace
@@ -40,7 +51,8 @@ void remember_name(const fs::path& save_folder, const std::optional<std::string>
     const std::vector<fs::path> files = places(save_folder);
     if (name) {
         guarded("[REMEMBER][WARN]", [&] {
-            write_atomically(files.front(), write_json(json::object{{"username", *name}, {"remember", true}}),
+            write_atomically(first_with_folder(files),
+                             write_json(json::object{{"username", *name}, {"remember", true}}),
                              fs::perms::owner_read | fs::perms::owner_write);
         });
         return;

@@ -28,6 +28,22 @@ void reroll_stats_for_class(Player& player, const ClassGrowth* growth, Random& r
     log_line("[CLASS][REROLL] {} -> {} stats={}", player.name, player.jobclass, write_json(to_json(player.stats)));
 }
 
+// What a first class brings. One gain may have taken him past its level: he misses nothing of the levels above.
+Maxima grow_into_class(Player& player, const ClassGrowth& growth) {
+    const std::int64_t first = std::min<std::int64_t>(player.level, CLASS_CHOICE_LEVEL);
+    const Maxima own = compute_max_hp_mp(first, player.jobclass), without = compute_max_hp_mp(first, "");
+    Maxima maxima{std::max(own.hp + growth.first_choice.hp, without.hp),
+                  std::max(own.mp + growth.first_choice.mp, without.mp)};
+    player.stats.add_all(growth.stats);
+    for (std::int64_t level = first + 1; level <= player.level; ++level) {
+        const Maxima formula = compute_max_hp_mp(level, player.jobclass);
+        maxima = {std::max(maxima.hp, formula.hp) + growth.from_level_11.hp,
+                  std::max(maxima.mp, formula.mp) + growth.from_level_11.mp};
+        player.stats.add_all(growth.stats, 2);
+    }
+    return maxima;
+}
+
 } // namespace
 
 ActionResult class_pending_result(const Player& player) {
@@ -72,9 +88,7 @@ ActionResult adopt_class(Player& player, std::string_view chosen, const Surround
         respec_skill_tree(player);
         reroll_stats_for_class(player, growth, around.random);
     } else if (growth) {
-        player.stats.add_all(growth->stats);
-        maxima.hp += growth->first_choice.hp;
-        maxima.mp += growth->first_choice.mp;
+        maxima = grow_into_class(player, *growth);
     }
     // Maxima never fall here, though a Mage's own are lower than those of somebody without a class.
     player.hp = player.max_hp = std::max(maxima.hp, player.max_hp);

@@ -206,7 +206,9 @@ void read_fields(Player& player, const json::object& snapshot, Use use) {
         if (!field.uses.include(use)) continue;
         if (!field.newer_key.empty() && find(snapshot, field.newer_key)) continue;
         const json::value* value = snapshot.if_contains(field.key); // also null, which empties a slot
-        if (!value || field.form.read(player, *value)) continue;
+        const auto& read =
+            use == Use::packet && field.form.read_in_packet ? field.form.read_in_packet : field.form.read;
+        if (!value || read(player, *value)) continue;
         log_line("[SNAPSHOT][WARN] {}: bad {}", player.name, field.key);
         if (field.bad_value == BadValue::resets) field.form.read(player, field.form.write(NEWCOMER));
         if (field.bad_value == BadValue::spares && use == Use::new_character) player.inventory.set_aside(*value);
@@ -260,13 +262,20 @@ bool maxima_are_due(const Player& before, const Player& after, const json::objec
     return false;
 }
 
+// A packet is mostly the echo of a report, and tells the maxima itself when they are news.
+bool maxima_are_missing(const Player& before, const Player& after, const json::object& data) {
+    return (before.level != after.level || before.jobclass != after.jobclass) &&
+           !(find(data, "max_hp") && find(data, "max_mp"));
+}
+
 void change(Player& player, const json::object& snapshot, Use use) {
     Player changed = player; // whatever fails on the way changes nothing
     read_fields(changed, snapshot, use);
     if (player.gear.weapon_is_vanity_weapon() && !snapshot.contains("weapon")) {
         changed.gear[GearSlot::weapon] = changed.gear[GearSlot::vanity_weapon];
     }
-    if (maxima_are_due(player, changed, snapshot)) recalculate_max_hp_mp(changed);
+    const auto are_due = use == Use::packet ? maxima_are_missing : maxima_are_due;
+    if (are_due(player, changed, snapshot)) recalculate_max_hp_mp(changed);
     settle(changed, snapshot);
     player = std::move(changed);
 }

@@ -24,11 +24,40 @@ std::optional<Item> read_item(const json::value& value) {
     return prototype ? std::optional(*prototype) : std::nullopt;
 }
 
+// In a packet the server may leave out what is usual. All that it does say holds, whatever the catalogue has.
+std::optional<Item> read_told_item(const json::value& value) {
+    if (!value.is_object() && !value.is_string()) return std::nullopt;
+    const json::object* whole = value.if_object();
+    if (whole && find(*whole, "name") && find(*whole, "type") && find(*whole, "effect")) return read_item(value);
+    json::object told = whole ? *whole : json::object{{"name", value}};
+    const json::value* name = first_of(told, {"name", "id", "item_id"});
+    const std::string called = name ? as_text(*name).value_or("") : "";
+    told["name"] = called.empty() ? "Unknown Item" : called;
+    if (!find(told, "type")) told["type"] = "equipment";
+    if (!find(told, "effect")) told["effect"] = 0;
+    return read_item(told);
+}
+
+// Something worn must at least say what it is called.
+std::optional<Item> read_told_gear(const json::value& value) {
+    return value.is_object() && find(value.get_object(), "name") ? read_told_item(value) : read_item(value);
+}
+
+using ItemReader = std::optional<Item> (*)(const json::value&);
+
+// `make` gives the form for one way of reading items.
+template <class Make>
+Form with_items(ItemReader in_packet, Make make) {
+    Form stored = make(read_item);
+    stored.read_in_packet = make(in_packet).read;
+    return stored;
+}
+
 // An entry may also be the item itself, or its name.
-std::optional<StackedItem> read_stack(const json::value& entry) {
+std::optional<StackedItem> read_stack(const json::value& entry, ItemReader reader) {
     const json::object* object = entry.if_object();
     const json::value* inside = object ? find(*object, "item") : nullptr;
-    auto item = read_item(inside ? *inside : entry);
+    auto item = reader(inside ? *inside : entry);
     if (!item) return std::nullopt;
     const std::int64_t quantity = object ? int_or(*object, "quantity", 1) : 1;
     return StackedItem{*std::move(item), std::max<std::int64_t>(1, quantity)};
@@ -49,6 +78,59 @@ std::vector<std::string> words_of(const json::value& value) {
     return words;
 }
 
+Form worn_form(GearSlot slot, ItemReader reader) {
+    return {[slot](const Player& player) -> json::value {
+                const auto& item = player.gear[slot];
+                return item ? json::value(item->to_dict()) : json::value();
+            },
+            [=](Player& player, const json::value& value) {
+                std::optional<Item> item;
+                if (as_bool(value) && !(item = reader(value))) return false;
+                player.gear[slot] = std::move(item);
+                return true;
+            }};
+}
+
+Form either_form(GearSlot first, GearSlot second, ItemReader reader) {
+    return {[=](const Player& player) { return worn_form(player.gear[first] ? first : second, reader).write(player); },
+            [=](Player& player, const json::value& value) {
+                if (!as_bool(value)) return true;
+                std::optional<Item> item = reader(value);
+                if (!item) return false;
+                for (const GearSlot slot : {first, second}) {
+                    if (player.gear[slot] && items_equivalent(*player.gear[slot], *item)) return true;
+                }
+                player.gear[first] = std::move(item);
+                return true;
+            }};
+}
+
+Form inventory_form(ItemReader reader) {
+    return form(
+        [](const Inventory& field) {
+            json::array entries;
+            entries.reserve(field.stacks.size() + field.unreadable.size());
+            for (const StackedItem& stack : field.stacks) entries.push_back(stack.to_dict());
+            for (const json::value& entry : field.unreadable) entries.push_back(entry);
+            return json::value(std::move(entries));
+        },
+        [=](const json::value& value) -> std::optional<Inventory> {
+            const json::array* entries = value.if_array();
+            if (!entries) return std::nullopt;
+            Inventory result;
+            result.stacks.reserve(entries->size());
+            for (const json::value& entry : *entries) {
+                if (auto stack = read_stack(entry, reader)) {
+                    result.stacks.push_back(*std::move(stack));
+                } else {
+                    result.unreadable.push_back(entry);
+                }
+            }
+            return result;
+        },
+        &Player::inventory);
+}
+
 } // namespace
 
 Form cosmetic(Catalogue catalogue, std::string Appearance::*selected) {
@@ -63,57 +145,14 @@ Form cosmetics(Catalogue catalogue, std::vector<std::string> Appearance::*owned)
 }
 
 Form worn(GearSlot slot) {
-    return {[slot](const Player& player) -> json::value {
-                const auto& item = player.gear[slot];
-                return item ? json::value(item->to_dict()) : json::value();
-            },
-            [slot](Player& player, const json::value& value) {
-                std::optional<Item> item;
-                if (as_bool(value) && !(item = read_item(value))) return false;
-                player.gear[slot] = std::move(item);
-                return true;
-            }};
+    return with_items(read_told_gear, [=](ItemReader reader) { return worn_form(slot, reader); });
 }
 
 Form worn_in_one_of(GearSlot first, GearSlot second) {
-    return {[=](const Player& player) { return worn(player.gear[first] ? first : second).write(player); },
-            [=](Player& player, const json::value& value) {
-                if (!as_bool(value)) return true;
-                std::optional<Item> item = read_item(value);
-                if (!item) return false;
-                for (const GearSlot slot : {first, second}) {
-                    if (player.gear[slot] && items_equivalent(*player.gear[slot], *item)) return true;
-                }
-                player.gear[first] = std::move(item);
-                return true;
-            }};
+    return with_items(read_told_gear, [=](ItemReader reader) { return either_form(first, second, reader); });
 }
 
-Form inventory() {
-    return form(
-        [](const Inventory& field) {
-            json::array entries;
-            entries.reserve(field.stacks.size() + field.unreadable.size());
-            for (const StackedItem& stack : field.stacks) entries.push_back(stack.to_dict());
-            for (const json::value& entry : field.unreadable) entries.push_back(entry);
-            return json::value(std::move(entries));
-        },
-        [](const json::value& value) -> std::optional<Inventory> {
-            const json::array* entries = value.if_array();
-            if (!entries) return std::nullopt;
-            Inventory result;
-            result.stacks.reserve(entries->size());
-            for (const json::value& entry : *entries) {
-                if (auto stack = read_stack(entry)) {
-                    result.stacks.push_back(*std::move(stack));
-                } else {
-                    result.unreadable.push_back(entry);
-                }
-            }
-            return result;
-        },
-        &Player::inventory);
-}
+Form inventory() { return with_items(read_told_item, inventory_form); }
 
 Form professions() {
     return form([](const Professions& field) { return json::value(to_json(field)); },

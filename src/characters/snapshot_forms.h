@@ -17,6 +17,8 @@ struct Form {
     std::function<json::value(const Player&)> write;
     // False when the value can't be such a thing. Then the field is as it was.
     std::function<bool(Player&, const json::value&)> read;
+    // Where a packet is read otherwise than a stored record.
+    std::function<bool(Player&, const json::value&)> read_in_packet{};
 };
 
 // Follows pointers to members: at(player, &Player::look, &Appearance::invis).

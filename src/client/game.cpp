@@ -55,7 +55,7 @@ std::optional<Rect> Game::text_field() const { return screen_.stack().text_field
 void Game::follow_music(Tick now) {
     if (music_ == world_.map().id()) return;
     music_ = world_.map().id();
-    context_.audio.transition_bgm_for_map(music_.text(), now);
+    context_.audio.transition_bgm_for_map(music_.text(), now, 250ms);
 }
 
 void Game::toggle_frame_rate() {

@@ -94,6 +94,8 @@ Point feet_of(std::span<const Image> frames, int side) {
 
 } // namespace
 
+Size ActorSheet::cell_in(Size picture, SheetPlan plan) { return grid_of(picture, plan).cell; }
+
 ActorSheet::ActorSheet(const Image& picture, SheetPlan plan, int side) {
     if (picture.size().empty()) throw ImageError("an empty sheet");
     const Grid grid = grid_of(picture.size(), plan);

@@ -27,6 +27,9 @@ public:
     // Throws ImageError when there is no picture.
     ActorSheet(const Image& picture, SheetPlan plan, int side = SIDE);
 
+    // The size of one frame in a picture of this size.
+    static Size cell_in(Size picture, SheetPlan plan);
+
     const Image& frame(const Pose& pose) const {
         return frames_[pose.working][std::size_t(pose.facing) % 4][std::size_t(pose.frame) % 4];
     }

@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <iterator>
+#include <numeric>
 #include <span>
 
 #include "base/numbers.h"
@@ -89,21 +90,33 @@ void WrittenPlate::draw(Canvas& canvas, Point anchor) const {
 
 std::vector<int> keep_apart(std::vector<Rect> plates) {
     constexpr int HIGHEST = 3; // times his plate
-    std::vector<int> raised;
-    raised.reserve(plates.size());
-    for (Rect& plate : plates) {
+    // From the lowest upwards, so that it is always the upper one who gives way.
+    std::vector<std::size_t> order(plates.size());
+    std::iota(order.begin(), order.end(), std::size_t(0));
+    std::stable_sort(order.begin(), order.end(),
+                     [&](std::size_t a, std::size_t b) { return plates[a].bottom() > plates[b].bottom(); });
+
+    std::vector<int> raised(plates.size());
+    for (std::size_t settled = 0; settled < order.size(); ++settled) {
+        Rect& plate = plates[order[settled]];
         const Rect wanted = plate;
         const auto is_near = [&] { return wanted.y - plate.y <= HIGHEST * plate.h; };
-        for (std::size_t i = 0; i < raised.size() && is_near();) {
-            if (plate.cut(plates[i]).empty()) {
-                ++i;
-            } else {
-                plate.y = plates[i].y - plate.h;
+        const auto must_pass = [&](std::size_t index) {
+            const Rect& other = plates[index];
+            if (plate.right() <= other.x || other.right() <= plate.x || plate.bottom() <= other.y) return false;
+            const bool stands_lower = other.bottom() + raised[index] > wanted.bottom();
+            return stands_lower || plate.y < other.bottom();
+        };
+        for (std::size_t i = 0; i < settled && is_near();) {
+            if (must_pass(order[i])) {
+                plate.y = plates[order[i]].y - plate.h;
                 i = 0; // there may be one that was passed already
+            } else {
+                ++i;
             }
         }
         if (!is_near()) plate = wanted;
-        raised.push_back(wanted.y - plate.y);
+        raised[order[settled]] = wanted.y - plate.y;
     }
     return raised;
 }

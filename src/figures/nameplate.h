@@ -50,8 +50,9 @@ private:
     int line_height_ = 1, width_ = 1;
 };
 
-// By how much each plate has to rise so that it covers none before it, and people side by side can be told apart. In a
-// crowd there is no room for all: who would have to rise too far stays where he is.
+// By how much each plate has to rise so that it covers no other. They keep the order of the people: the lower one
+// stays, and of two in one row the earlier one. In a crowd there is no room for all: who would have to rise too far
+// stays where he is.
 std::vector<int> keep_apart(std::vector<Rect> plates);
 
 // Returns the upper edge, for what is stacked above.

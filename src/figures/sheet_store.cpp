@@ -5,6 +5,7 @@
 #include "base/files.h"
 #include "base/log.h"
 #include "base/text.h"
+#include "model/debug_switches.h"
 
 namespace qm {
 
@@ -52,7 +53,12 @@ ActorSheetPtr SheetStore::get(std::string_view path, SheetPlan plan, int side) {
     const std::string key = fmt::format("{} {} {}", int(plan), side, source->content);
     if (const ActorSheetPtr* kept = sheets_.find(key)) return *kept;
     const Image picture = read(*source);
-    return picture ? sheets_.put(key, std::make_shared<ActorSheet>(picture, plan, side)) : nullptr;
+    if (!picture) return nullptr;
+    if (plan == SheetPlan::body && debug_switches().sprite_load) {
+        const Size cell = ActorSheet::cell_in(picture.size(), plan);
+        log_line("[PROF][SPRITE][LOAD] path={} base={}x{} target={} prof_rows=4", source->path, cell.w, cell.h, side);
+    }
+    return sheets_.put(key, std::make_shared<ActorSheet>(picture, plan, side));
 }
 
 void SheetStore::reload() {

@@ -5,6 +5,7 @@
 
 #include "base/log.h"
 #include "base/text.h"
+#include "model/debug_switches.h"
 
 namespace qm {
 namespace {
@@ -95,6 +96,9 @@ Walker::Progress Walker::update(Player& player, Milliseconds passed) {
     const Point way{int(next.x - player.x), int(next.y - player.y)};
     begin(player, next);
     frame_ = std::max(frame_, 1);
+    if (debug_switches().move_verbose) {
+        log_line("[MOVE][DEQUEUE] pid={} -> ({},{}) off=({},{})", player.id, next.x, next.y, -way.x, -way.y);
+    }
     return {.arrived = true, .started = way};
 }
 

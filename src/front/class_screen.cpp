@@ -39,7 +39,7 @@ void ClassScreen::refuse() {
 }
 
 void ClassScreen::handle(const Event& event, const Pointer& pointer) {
-    if (event.kind == Event::Kind::key_down) return handle_key(event.key);
+    if (event.kind == Event::Kind::key_down && !repeats_answer(event)) return handle_key(event.key);
     if (event.kind == Event::Kind::mouse_down && event.button == 1) return press(pointer, event.at);
     if (event.kind != Event::Kind::mouse_move || confirming_) return;
     if (const auto card = cards_.at(event.at, pointer.viewport)) chosen_ = *card;

@@ -35,4 +35,10 @@ void draw_head(Canvas& canvas, const ActorLook& look, const Rect& box, const Pos
     look.draw(canvas, Rect{box.centre().x - SIDE / 2, box.centre().y - HEAD, SIDE, SIDE}, pose);
 }
 
+bool repeats_answer(const Event& event) {
+    const Key key = answer_key(event.key);
+    return event.repeated && (key == Key::enter || key == Key::keypad_enter || key == Key::space ||
+                              key == Key::escape || key == Key::backspace || key == Key::app_back);
+}
+
 } // namespace qm

@@ -20,4 +20,7 @@ void draw_figure(Canvas& canvas, const ActorLook& look, const Rect& box, const P
 // Only his head, doubled.
 void draw_head(Canvas& canvas, const ActorLook& look, const Rect& box, const Pose& pose);
 
+// A held key only moves the choice. It must not open a question and answer it too.
+bool repeats_answer(const Event& event);
+
 } // namespace qm

@@ -69,7 +69,8 @@ void HairScreen::press(const Target& target) {
 void HairScreen::handle(const Event& event, const Pointer& pointer) {
     switch (event.kind) {
         case Event::Kind::key_down:
-            return handle_key(event.key);
+            if (!repeats_answer(event)) handle_key(event.key);
+            return;
         case Event::Kind::wheel:
             return rows_.scroll(-event.steps.y);
         case Event::Kind::mouse_down:

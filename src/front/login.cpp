@@ -3,6 +3,7 @@
 #include "app/remembered_name.h"
 #include "base/log.h"
 #include "base/text.h"
+#include "characters/username.h"
 #include "engine/web_link.h"
 #include "front/class_screen.h"
 #include "front/hair_screen.h"
@@ -36,7 +37,9 @@ private:
     // Says whether there is a new account.
     asio::awaitable<bool> sign_up() {
         const std::string name(trim(form_.username()));
-        if (std::string fault = fault_in_account(name, form_.password()); !fault.empty()) {
+        std::string fault = fault_in_account(name, form_.password());
+        if (fault.empty() && !valid_username(name)) fault = USERNAME_RULE;
+        if (!fault.empty()) {
             form_.say(std::move(fault));
             co_return false;
         }

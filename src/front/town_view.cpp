@@ -10,12 +10,12 @@ void TownView::update(Tick now, Size size) {
         guarded("[LOGIN][WARN] no town:", [&] { town_.emplace(context_.world, login_view()); });
         next_try_ = now + 5s;
     }
-    if (town_) town_->update(now, size);
+    if (town_) guarded("[LOGIN] Login world bg update failed:", [&] { town_->update(now, size); });
 }
 
 void TownView::draw(Canvas& canvas, const Pointer&) {
     canvas.clear({5, 10, 24});
-    if (town_) town_->draw(canvas);
+    if (town_) guarded("[LOGIN] Login world bg draw failed:", [&] { town_->draw(canvas); });
 }
 
 } // namespace qm

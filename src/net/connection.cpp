@@ -160,7 +160,11 @@ asio::awaitable<void> Connection::Line::read_all(std::weak_ptr<Events> events) {
         const auto [error, count] = co_await read();
         lines.feed(std::string_view(buffer.data(), count));
         // A handler may close the connection, or end the program's part of it.
-        while (auto line = lines.next()) {
+        const auto next = [&, ended = bool(error)] {
+            auto line = lines.next();
+            return line || !ended ? line : lines.rest(); // the last one needs no line feed
+        };
+        while (auto line = next()) {
             const auto listener = events.lock();
             if (!open || !listener) break;
             hand_on(*std::move(line), *listener);

@@ -330,6 +330,7 @@ void NetworkClient::enter(const json::object& answer, const std::string& typed_n
     player->in_combat = player->pending_battle = false;
     if (const PlayerPtr ghost = picture_.roster.remove(id)) stage().left(ghost);
     picture_.roster.log_in(player);
+    picture_.roster.standing(id)->godmode = bool_or(record, "godmode", false);
     picture_.party.rebuild(picture_.roster);
     picture_.panels.quests.read_definitions(data);
     picture_.panels.quests.read_state(find(data, "quests"));
@@ -411,7 +412,7 @@ void NetworkClient::celebrate_level_up(Player& player, json::object packet) {
     if (!is_local(player)) return;
     packet["x"] = player.x; // he may have been moved while it waited
     packet["y"] = player.y;
-    packet["map"] = MapId(player.map).wire_path();
+    packet["map"] = MapId(player.map).text();
     send(std::move(packet));
 }
 

@@ -14,6 +14,7 @@ void Crowd::refresh(const Roster& roster, const MapId& map) {
             figure = figures_.emplace(id, PlayerFigure{standing.player, ActorLook(wardrobe_), {}}).first;
         }
         figure->second.look.refresh(*standing.player);
+        figure->second.godmode = standing.godmode;
     }
 }
 

@@ -15,6 +15,7 @@ struct PlayerFigure {
     PlayerPtr player;
     ActorLook look;
     Walker walker;
+    bool godmode = false;
 };
 
 // The figures of all players on the map that is shown. Who comes onto it gets one, and loses it when he leaves.

@@ -1,5 +1,7 @@
 #include "world/local_steps.h"
 
+#include "base/log.h"
+#include "model/debug_switches.h"
 #include "world/pace.h"
 #include "world/teleports.h"
 
@@ -7,7 +9,7 @@ namespace qm {
 namespace {
 
 constexpr double PLANNING_FROM = 0.6; // of a step: earlier, the next one would follow a key that was let go long ago
-constexpr Milliseconds BETWEEN_TURNS{120};
+constexpr Milliseconds BETWEEN_TURNS{120}, BETWEEN_EXPLANATIONS{700};
 
 } // namespace
 
@@ -28,7 +30,9 @@ LocalSteps::News LocalSteps::update(Player& player, Walker& walker, std::optiona
     } else {
         const Tile from = tile_of(player);
         player.direction = *held;
-        if (!ground.blocked(next_tile(from, *held))) {
+        const bool blocked = ground.blocked(next_tile(from, *held));
+        if (blocked && debug_switches().move_verbose) explain_block(next_tile(from, *held), map, now);
+        if (!blocked) {
             const Tile way = next_tile({0, 0}, *held);
             walker.start(player, way.x, way.y);
             news.steps.push_back({from, *held});
@@ -55,6 +59,15 @@ void LocalSteps::plan_next(const Player& player, Walker& walker, Direction way, 
     const Tile next = next_tile(tile_of(player), way);
     if (is_pad(map, tile_of(player)) || ground.blocked(next)) return;
     walker.waiting.push_back({next.x, next.y, way});
+}
+
+void LocalSteps::explain_block(Tile tile, const MapDocument& map, Tick now) {
+    if (tile == explained_ && now - explained_at_ < BETWEEN_EXPLANATIONS) return;
+    explained_ = tile;
+    explained_at_ = now;
+    const bool on_map = tile.x >= 0 && tile.y >= 0 && tile.x < map.width() && tile.y < map.height();
+    const bool wall = on_map && map.collision(static_cast<int>(tile.x), static_cast<int>(tile.y));
+    log_line("[MOVE][BLOCK] {} @({}, {})", !on_map ? "OOB" : wall ? "TILE COLLISION" : "ENTITY", tile.x, tile.y);
 }
 
 } // namespace qm

@@ -32,8 +32,11 @@ public:
 private:
     void plan_next(const Player& player, Walker& walker, Direction way, const Collision& ground,
                    const MapDocument& map);
+    void explain_block(Tile tile, const MapDocument& map, Tick now);
 
     Tick frozen_until_{};
+    Tile explained_;
+    Tick explained_at_{};
     std::optional<Direction> last_turn_;
     Tick told_{};
 };

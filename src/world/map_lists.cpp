@@ -1,7 +1,10 @@
 #include "world/map_lists.h"
 
+#include <algorithm>
+
 #include "base/json.h"
 #include "base/log.h"
+#include "figures/map_title.h"
 
 namespace qm {
 
@@ -14,6 +17,10 @@ MapList::MapList(const Assets& assets, std::string_view path) {
         }
     });
     maps_.erase(MapId());
+}
+
+bool MapList::has(const MapId& map) const {
+    return std::any_of(maps_.begin(), maps_.end(), [&](const MapId& one) { return same_map(one.text(), map.text()); });
 }
 
 MapLists::MapLists(const Assets& assets)

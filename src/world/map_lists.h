@@ -8,14 +8,15 @@
 
 namespace qm {
 
-// Maps that have one thing in common, as a table of the game's data names them. Every spelling counts.
+// Maps that have one thing in common, as a table of the game's data names them. Every spelling counts, and so
+// does the name under which a map is shown.
 class MapList {
 public:
     MapList() = default;
     // A table that is missing or damaged names no map.
     MapList(const Assets& assets, std::string_view path);
 
-    bool has(const MapId& map) const { return maps_.contains(map); }
+    bool has(const MapId& map) const;
 
 private:
     std::set<MapId> maps_;

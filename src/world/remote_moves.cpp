@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cstdlib>
 
+#include "model/debug_switches.h"
 #include "world/pace.h"
 
 namespace qm {
@@ -47,6 +48,7 @@ void RemoteMoves::hear(Player& player, Walker& walker, const WalkedStep& step, c
     walker.waiting.clear(); // `update` gives him the next one of the new route
 
     if (std::max(std::abs(step.to.x - stands.x), std::abs(step.to.y - stands.y)) >= TOO_FAR) {
+        remote_trace(player.id, "QUEUE_SNAP_GAP cur=({},{}) tgt=({},{})", stands.x, stands.y, step.to.x, step.to.y);
         route.steps.clear();
         player.x = step.to.x;
         player.y = step.to.y;
@@ -55,6 +57,9 @@ void RemoteMoves::hear(Player& player, Walker& walker, const WalkedStep& step, c
         return;
     }
     lead_to(route, stands, step, ground);
+    remote_trace(player.id, "{} cur=({},{}) tgt=({},{}) queue={}",
+                 route.steps.empty() ? "NOOP_AT_TARGET" : "QUEUE_PATH_BUFFERED", stands.x, stands.y, step.to.x,
+                 step.to.y, route.steps.size());
 }
 
 void RemoteMoves::lead_to(Route& route, Tile from, const WalkedStep& step, const Collision& ground) {
@@ -87,6 +92,9 @@ void RemoteMoves::update(Player& player, Walker& walker, Milliseconds passed, Mi
     }
 
     Route& route = known->second;
+    const auto trace_start = [&] {
+        remote_trace(player.id, "START_STEP tgt=({},{}) queue={}", player.x, player.y, route.steps.size());
+    };
     if (route.driven) delay = {};
     if (!walker.is_walking() && !route.steps.empty()) {
         const Step next = route.steps.front();
@@ -95,6 +103,7 @@ void RemoteMoves::update(Player& player, Walker& walker, Milliseconds passed, Mi
             route.steps.pop_front();
             route.under_way = next.heard;
             walker.start(player, next.to.x - player.x, next.to.y - player.y);
+            trace_start();
         }
     }
     if (walker.is_walking()) {
@@ -107,6 +116,7 @@ void RemoteMoves::update(Player& player, Walker& walker, Milliseconds passed, Mi
     if (walker.update(player, passed).started) {
         route.under_way = route.steps.front().heard;
         route.steps.pop_front();
+        trace_start();
     }
     if (!walker.is_walking()) {
         if (route.walks) route.rests = now;

@@ -75,6 +75,7 @@ public:
     void placed(const PlayerPtr& player) override;
     bool travel(const Place& to, Arrival why) override;
     void left(const PlayerPtr& player) override;
+    void sheet_arrived(const std::string&) override { parts_.sheets.look_again(); }
     void door_changed(const MapId& map, Tile tile, bool open) override;
     void townsman_changed(const TownsmanState& state) override;
     void weather_changed(const WeatherReport& weather) override;

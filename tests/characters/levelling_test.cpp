@@ -184,5 +184,24 @@ TEST_F(Levelling, SavesProgressThroughItsLink) {
     save(hero, nullptr);
 }
 
+TEST_F(Levelling, WhoLeapsPastLevel10GrowsLikeWhoStoppedThere) {
+    for (const char* jobclass : {"Warrior", "Mage", "Beast Master"}) {
+        const auto at_13 = [&](std::int64_t chooses_at) {
+            Random dice(7);
+            const Surroundings alone{dice};
+            Player player(0, 0);
+            while (player.level < 13) {
+                gain_exp(player, exp_to_next_level(player) - player.exp, alone);
+                if (player.level == chooses_at) adopt_class(player, jobclass, alone);
+            }
+            return player;
+        };
+        const Player steady = at_13(10), leaper = at_13(13);
+        EXPECT_EQ(to_json(leaper.stats), to_json(steady.stats)) << jobclass;
+        EXPECT_GE(leaper.max_hp, steady.max_hp) << jobclass;
+        EXPECT_GE(leaper.max_mp, steady.max_mp) << jobclass;
+    }
+}
+
 } // namespace
 } // namespace qm

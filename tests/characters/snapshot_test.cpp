@@ -233,5 +233,35 @@ TEST_F(Snapshot, SurvivesMutatedRecords) {
     }
 }
 
+TEST_F(Snapshot, APacketChangesTheMaximaOnlyWithLevelOrClass) {
+    for (const auto& [packet, stay] : {
+             std::pair{R"({"direction":2,"progress_only":true})", true},
+             {R"({"weapon":null,"helmet":null,"stats":{"STR":40}})", true},
+             {R"({"level":3,"max_hp":900,"max_mp":800})", true}, // its handler takes those
+             {R"({"level":3,"max_hp":900})", false},
+             {R"({"jobclass":"Thief"})", false},
+         }) {
+        Player player = test::veteran();
+        player.hp = player.max_hp = 7'777;
+        apply_player_update(player, read(packet));
+        EXPECT_EQ(player.max_hp == 7'777 && player.hp == 7'777, stay) << packet;
+    }
+}
+
+TEST_F(Snapshot, ItemsInAPacketKeepAllThatItSays) {
+    Player player(0, 0);
+    apply_player_update(player, read(R"({"boots":{"name":"Cloud Shoes","slot":"boots"},"inventory":[
+        {"item":{"name":"Potion","type":"consumable","price":777,"level_req":4},"quantity":3},
+        {"item_id":"eel","effect":9},{"item":{}},"Pebble"]})"));
+    std::vector<std::string> bag;
+    for (const auto& [item, quantity] : player.inventory.stacks) {
+        bag.push_back(item.name + " " + item.type + " " +
+                      write_json(json::array{item.effect, item.price, item.level_req, quantity}));
+    }
+    EXPECT_EQ(bag, (std::vector<std::string>{"Potion consumable [0,777,4,3]", "eel equipment [9,0,1,1]",
+                                             "Unknown Item equipment [0,0,1,1]", "Pebble equipment [0,0,1,1]"}));
+    EXPECT_EQ(player.gear[GearSlot::boots].value().name, "Cloud Shoes");
+}
+
 } // namespace
 } // namespace qm

@@ -123,8 +123,8 @@ TEST_F(ClientTest, TheFormOutlivesTheServer) {
 TEST_F(ClientTest, ALevelTenWithoutAClassIsAskedForOne) {
     register_as("Dan");
     client_->frames_until([] { return false; }, 1); // until the server has said all about him
-    net().receive(parse_json(R"({"type": "player_update", "player_id": "Dan", "data": {"level": 10, "jobclass": ""}})")
-                      .as_object());
+    me()->level = 10;
+    me()->jobclass.clear();
     for (int i = 0; i < 2; ++i) client_->frame();
     press({Key::escape}); // is no answer
     press({Key::right, Key::enter, Key::escape, Key::right, Key::enter, Key::enter});
@@ -166,6 +166,49 @@ TEST_F(ClientTest, ManyLoginsLeaveNothingBehind) {
     // Everything is found where it was left.
     EXPECT_LE(client_->context().fonts.rendered(), texts + 4);
     EXPECT_EQ(net().roster().all().size(), 1u);
+}
+
+TEST_F(ClientTest, AHeldKeyChoosesNoClass) {
+    register_as("Fay");
+    client_->frames_until([] { return false; }, 1);
+    me()->level = 10;
+    me()->jobclass.clear();
+    const auto hold = [&](Key key) {
+        Event again;
+        again.kind = Event::Kind::key_down;
+        again.key = key;
+        again.repeated = true;
+        client_->give(again);
+        for (int i = 0; i < 2; ++i) client_->frame();
+    };
+    for (int i = 0; i < 2; ++i) client_->frame();
+    for (const Key key : {Key::enter, Key::enter, Key::right, Key::right}) hold(key);
+    press({Key::enter});
+    for (const Key key : {Key::enter, Key('y')}) hold(key);
+    EXPECT_EQ(me()->jobclass, "");
+    press({Key::enter});
+    EXPECT_EQ(me()->jobclass, "Cleric");
+}
+
+TEST_F(ClientTest, ANameThatCannotBeIsRefusedAtTheForm) {
+    client_->type("Gil Gal");
+    press({Key::tab});
+    client_->type(PASSWORD);
+    press({Key::tab, Key::tab, Key::tab, Key::enter});
+    press({Key::up, Key::up, Key::up}); // back to the password, or through the styles of hair
+    EXPECT_TRUE(client_->shows_form());
+}
+
+TEST_F(ClientTest, TheNameIsRememberedThoughTheSaveFolderHasGone) {
+    fs::remove_all(data_ / "saves");
+    register_as("Hal");
+    client_->frame();
+    EXPECT_TRUE(fs::exists(data_ / "saves" / "remember_me.json"));
+}
+
+TEST_F(ClientTest, WithoutItsDataItEndsWithThePacksError) {
+    write_atomically(data_ / "assets.pak", "no pack");
+    EXPECT_THROW(start(), AssetError);
 }
 
 } // namespace

@@ -26,5 +26,13 @@ TEST(CrashLog, AFailureLeavesOneBlockAndANonZeroCode) {
     EXPECT_EQ(run_logging_crashes([] { throw 7; }, folder / "missing" / "error.log"), 1);
 }
 
+TEST(CrashLogDeathTest, ADeadlySignalLeavesTheStack) {
+    const test::TempFolder folder;
+    const fs::path log = folder / "error.log";
+    EXPECT_DEATH(run_logging_crashes([] { std::abort(); }, log), "deadly signal SIGABRT");
+    EXPECT_THAT(read_file(log).value_or(""),
+                testing::ContainsRegex("^\n\\[[0-9]+\\] deadly signal SIGABRT\n(.*0x.*\n){3}"));
+}
+
 } // namespace
 } // namespace qm

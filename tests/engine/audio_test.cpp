@@ -9,50 +9,13 @@
 #include "base/assets.h"
 #include "base/log.h"
 #include "base/temp_folder.h"
+#include "engine/noted_mixer.h"
 
 namespace {
 
 using namespace qm;
 using testing::ElementsAre;
 using testing::IsEmpty;
-
-struct NamedSound final : Mixer::Sound {
-    explicit NamedSound(std::string file) : name(std::move(file)) {}
-    std::string name;
-};
-
-// Notes down what it is told. In the test's pack each sound's content is its name.
-struct NotedMixer final : Mixer {
-    explicit NotedMixer(std::vector<std::string>& list) : notes(list) {}
-
-    void play_music(std::string file, double volume, Duration fade_in) override {
-        if (file == "damaged") throw SoundError("no music");
-        notes.push_back(fmt::format("{} {:.2f} {}", file, volume, fade_in.count()));
-        music = true;
-    }
-    void stop_music(Duration fade_out) override { notes.push_back(fmt::format("fade {}", fade_out.count())); }
-    void set_music_volume(double volume) override { notes.push_back(fmt::format("music at {:.2f}", volume)); }
-    std::shared_ptr<const Sound> decode(const std::string& file) override {
-        notes.push_back("decode " + file);
-        if (file == "damaged") throw SoundError("no sound");
-        return std::make_shared<NamedSound>(file);
-    }
-    void play(const std::shared_ptr<const Sound>& sound, double volume) override {
-        notes.push_back(fmt::format("{} {:.2f}", static_cast<const NamedSound&>(*sound).name, volume));
-    }
-    void play_ambient(const std::shared_ptr<const Sound>& sound, double volume, bool) override {
-        play(sound, volume);
-        ambient = true;
-    }
-    void stop_ambient(Duration) override { notes.push_back("quiet"); }
-    void set_ambient_volume(double volume) override { notes.push_back(fmt::format("ambient at {:.2f}", volume)); }
-    bool music_plays() const override { return music; }
-    bool ambient_plays() const override { return ambient; }
-    std::string description() const override { return "noted"; }
-
-    std::vector<std::string>& notes;
-    bool music = false, ambient = false;
-};
 
 class Audio : public testing::Test {
 protected:

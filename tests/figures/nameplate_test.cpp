@@ -50,7 +50,9 @@ TEST(Nameplate, GrowsUpwards) {
 TEST(Nameplate, RisesAboveThoseBeforeIt) {
     const Rect ann{0, 100, 40, 10};
     EXPECT_EQ(keep_apart({ann, ann.moved(40, 0), ann.moved(0, 10)}), (std::vector{0, 0, 0})) << "they only touch";
-    EXPECT_EQ(keep_apart({ann, ann.moved(30, 2)}), (std::vector{0, 12}));
+    EXPECT_EQ(keep_apart({ann, ann.moved(30, 2)}), (std::vector{8, 0})) << "the upper one gives way";
+    // The last stands a little above the third, whose plate has risen far.
+    EXPECT_EQ(keep_apart({ann, ann, ann.moved(30, 0), ann.moved(60, -1)}), (std::vector{0, 10, 20, 29}));
     // The third has to pass the second, which has passed the first.
     EXPECT_EQ(keep_apart({ann, ann.moved(30, 0), ann.moved(20, 0)}), (std::vector{0, 10, 20}));
     const std::vector<int> crowd = keep_apart(std::vector<Rect>(50, ann));

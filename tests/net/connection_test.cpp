@@ -3,6 +3,7 @@
 
 #include <boost/asio/co_spawn.hpp>
 #include <boost/asio/ip/tcp.hpp>
+#include <boost/asio/write.hpp>
 
 #include "base/log.h"
 #include "base/temp_folder.h"
@@ -33,7 +34,6 @@ class LiveClient {
 public:
     explicit LiveClient(NetworkSettings settings) : client(io, std::move(settings)) {
         client.on_lost([this](const std::string&) { ++lost; });
-        client.on("chat", [](const json::object&) {});
     }
 
     void frame() {
@@ -272,6 +272,40 @@ TEST(Connection, LogsInAndOutAsOftenAsOneLikes) {
         ASSERT_TRUE(live.client.roster().all().empty());
     }
     EXPECT_EQ(live.lost, 0);
+}
+
+TEST(Connection, WhatComesRightBehindTheLoginIsKept) {
+    asio::io_context io;
+    asio::ip::tcp::acceptor door(io, {asio::ip::make_address("127.0.0.1"), 0});
+    NetworkSettings settings;
+    settings.hosts = {{"127.0.0.1", door.local_endpoint().port()}};
+    settings.tls_required = false;
+    LiveClient live(settings);
+    ASSERT_TRUE(live.finish(live.client.connect()).ok());
+    asio::ip::tcp::socket peer = door.accept();
+    live.client.watch_sending([&](const json::object& packet) {
+        if (text_or(packet, "type", "") != "login") return;
+        // All in one piece, and the last line without its line feed.
+        asio::write(peer, asio::buffer(std::string(R"({"type":"chat","message":"not for him"}
+            {"type":"login_result","success":true,"data":{"player":{"gold":1},"quests":{}}}
+            {"type":"friend_list","friends":["Ben"]}
+            {"type":"player_update","player_id":"Ann","data":{"title":"Bard"}}
+            {"type":"quest_state","state":{"active":{"rats":{}}}}
+            {"type":"chat","player_id":"Ben","username":"[GM] Ben","channel":"MAP","message":"hello"}
+            {"type":"chat","message":"bye"})")));
+    });
+    ASSERT_TRUE(live.finish(live.client.login("Ann", "secret")).ok());
+    peer.shutdown(asio::ip::tcp::socket::shutdown_send);
+    ASSERT_TRUE(live.frames_until([&] { return live.lost > 0; }));
+
+    EXPECT_EQ(live.client.roster().local()->staff.title, "Bard");
+    EXPECT_EQ(live.client.roster().local()->friends.size(), 1u);
+    EXPECT_TRUE(live.client.panels().quests.state.at("active").as_object().contains("rats"));
+    std::vector<std::string> lines;
+    for (const ChatLine& line : live.client.panels().chat.take()) {
+        lines.push_back(fmt::format("{}|{}|{}|{}", line.sender, line.sender_id, line.channel, line.text));
+    }
+    EXPECT_THAT(lines, testing::ElementsAre("[GM] Ben|Ben|map|hello", "[System]||global|bye"));
 }
 
 } // namespace

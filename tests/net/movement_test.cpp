@@ -58,12 +58,18 @@ TEST(Movement, ADifferentAnswerPutsHimWhereTheServerHasHim) {
              Case{"the last one is refused", "r 1@10", {10, 10}, 1},
              Case{"moved without a step", "r 1@11 -@15", {15, 10}, 1},
              Case{"moved while a step is on its way", "r -@15 1@15", {15, 10}, 1},
+             Case{"the server stalls, and then takes all", "r r r wait 1@11 2@12 3@13", {13, 10}, 3},
+             Case{"it stalls, and he walks on", "r r wait r 1@11 2@12 3@13", {13, 10}, 0},
              Case{"there and back", "r l 1@11 2@10", {10, 10}, 0},
          }) {
         Screen screen;
         const PlayerPtr ann = screen.log_in("Ann");
         int seq = 0;
         for (const std::string& word : split(c.story, ' ')) {
+            if (word == "wait") {
+                screen.pass(7s);
+                continue;
+            }
             if (word == "r" || word == "l") {
                 const Direction way = word == "r" ? Direction::right : Direction::left;
                 screen.client.step(tile_of(*ann), way);

@@ -1,6 +1,7 @@
 #include "base/log.h"
 #include "base/numbers.h"
 #include "base/text.h"
+#include "model/debug_switches.h"
 #include "net/packets/fight_packets.h"
 #include "net/packets/packet_handlers.h"
 
@@ -33,13 +34,27 @@ Standing& shell(const Incoming& in, const std::string& id, const Place& place) {
 }
 
 // Whether a step is news: a higher epoch begins a new count, and without one it belongs to the current.
-bool accept_step(Standing& known, std::int64_t epoch, std::int64_t seq) {
-    if (seq <= 0 || (epoch > 0 && epoch < known.epoch)) return false;
+bool accept_step(Standing& known, Tile to, std::int64_t epoch, std::int64_t seq) {
+    const std::string& id = known.player->id;
+    remote_trace(id, "RX seq={} epoch={} tgt=({},{})", seq, epoch, to.x, to.y);
+    if (seq <= 0) {
+        if (debug_switches().move_verbose)
+            log_line("[MOVE][DROP][UNSEQ] pid={} seq={} tgt=({},{})", id, seq, to.x, to.y);
+        remote_trace(id, "DROP_UNSEQ seq={}", seq);
+        return false;
+    }
+    if (epoch > 0 && epoch < known.epoch) {
+        remote_trace(id, "DROP_EPOCH epoch={} seen={}", epoch, known.epoch);
+        return false;
+    }
     if (epoch > known.epoch) {
         known.epoch = epoch;
         known.last_seq = 0;
     }
-    if (seq <= known.last_seq) return false;
+    if (seq <= known.last_seq) {
+        remote_trace(id, "DROP_SEQ_GATE seq={} last={}", seq, known.last_seq);
+        return false;
+    }
     known.last_seq = seq;
     return true;
 }
@@ -113,7 +128,7 @@ void handle_player_move(const Incoming& in) {
     Roster& roster = in.picture.roster;
     Standing* known = roster.standing(id);
     if (!known) known = &shell(in, id, place);
-    if (!accept_step(*known, int_or(in.packet, "map_epoch", 0), int_or(in.packet, "seq", 0))) return;
+    if (!accept_step(*known, place.tile, int_or(in.packet, "map_epoch", 0), int_or(in.packet, "seq", 0))) return;
 
     const PlayerPtr player = known->player;
     const bool driven = bool_or(in.packet, "server_drive", false) || bool_or(in.packet, "server_follow", false);
@@ -121,6 +136,7 @@ void handle_player_move(const Incoming& in) {
     if (roster.is_local(id)) return take_answer(in, player, step, place.map);
 
     if (known->out_of_sight || (!place.map.empty() && place.map != MapId(player->map))) {
+        remote_trace(id, "MAP_SNAP to=({},{}) map={}", *x, *y, place.map.text());
         player->direction = step.facing;
         place_player(in, player, place);
     } else {

@@ -32,6 +32,7 @@ constexpr std::array ROUTES{
     Route{"npc_snapshot", handle_npc_snapshot},
     Route{"world_time_update", handle_world_time},
     Route{"weather_state", handle_weather_state},
+    Route{"reload_map", [](const Incoming&) {}}, // the weather that follows it names the season, and so the map
     Route{"encounter_state", handle_encounter_state},
 
     Route{"prof_anim", handle_prof_anim},

@@ -8,6 +8,7 @@
 #include "characters/hair.h"
 #include "characters/player_change.h"
 #include "characters/snapshot.h"
+#include "model/debug_switches.h"
 #include "net/packets/fight_packets.h"
 #include "net/packets/packet_handlers.h"
 #include "net/packets/progress_report.h"
@@ -165,6 +166,13 @@ void take_own_place(const Incoming& in, const PlayerPtr& player, const json::obj
     }
 }
 
+template <class Range, class Name>
+std::string listed(const Range& range, Name name) {
+    std::string list;
+    for (const auto& one : range) list += (list.empty() ? "" : ", ") + std::string(name(one));
+    return "[" + list + "]";
+}
+
 // What an update can tell the local player about himself.
 json::object own_news(const json::object& data) {
     const bool echo = data.contains("changes_seen");
@@ -179,6 +187,10 @@ void update_local(const Incoming& in, Standing& known, const json::object& updat
     if (has_only(update, PLACE_KEYS)) return; // an echo of his own movement
     json::object data = own_news(update);
     const PlayerPtr player = known.player;
+    if (debug_switches().self_updates) {
+        log_line("[WORLD][PLAYER_UPDATE][SELF] Applying authoritative progress for {}: {}", player->id,
+                 listed(data, [](const auto& member) { return member.key(); }));
+    }
     keep_chosen_hair(*player, data);
     data.erase("direction"); // he may have turned since
     apply(in, known, data);
@@ -231,7 +243,14 @@ void handle_player_update(const Incoming& in) {
     const PlayerPtr player = known->player;
     apply(in, *known, record->data);
     const Place place = place_in(record->data, *player);
-    if (!progress_only && place.map != MapId(player->map)) change_map(in, player, place);
+    if (!progress_only && place.map != MapId(player->map)) {
+        remote_trace(player->id, "UPDATE_SNAP map_changed=true in_combat={} to=({},{}) map={}", player->in_combat,
+                     place.tile.x, place.tile.y, place.map.text());
+        change_map(in, player, place);
+    } else if (record->data.contains("x") || record->data.contains("y")) {
+        remote_trace(player->id, "UPDATE_IGNORE_POS same_map map={} incoming=({},{}) cur=({},{})", place.map.text(),
+                     place.tile.x, place.tile.y, player->x, player->y);
+    }
     in.world.changed(player);
 }
 
@@ -297,6 +316,9 @@ void handle_player_list(const Incoming& in) {
     }
     for (const std::string& id : gone) leave(in, id);
     in.picture.asked_for_players = false;
+    if (debug_switches().net_verbose) {
+        log_line("[DEBUG] Player list loaded: {}", listed(roster.all(), [](const auto& known) { return known.first; }));
+    }
 }
 
 void handle_party_update(const Incoming& in) {

@@ -38,7 +38,8 @@ SentSteps::Verdict SentSteps::answer(std::int64_t seq, Tile tile, Tile stands, T
         return verdict; // the answers to his steps will tell
     }
     if (tile == expected) return verdict;
-    forget();
+    // His later steps began elsewhere. What the server made of them still counts, until he takes a new one.
+    steps_.clear();
     if (tile != stands) verdict.correction = tile;
     return verdict;
 }

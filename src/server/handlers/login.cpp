@@ -59,7 +59,7 @@ std::string read_registration(GameServer& server, const json::object& packet, Re
     const std::string hair = credential(packet, "hair_style");
 
     if (wish.name.empty() || wish.password.empty()) return "Username and password are required.";
-    if (!valid_username(wish.name)) return "Username must be 3-20 chars [A-Z a-z 0-9 _].";
+    if (!valid_username(wish.name)) return USERNAME_RULE;
     if (!valid_password(wish.password)) return "Password must be at least 4 characters.";
     if (!wish.jobclass.empty() && !is_offered_class(wish.jobclass)) return "Invalid class selection.";
     const auto style = hair.empty() ? server.hair.default_style() : server.hair.find(hair);

@@ -51,12 +51,6 @@ Accounts::Entry read_entry(const json::value& value) {
 
 } // namespace
 
-bool valid_username(std::string_view name) {
-    return name.size() >= 3 && name.size() <= 20 && std::all_of(name.begin(), name.end(), [](char c) {
-               return (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z') || (c >= '0' && c <= '9') || c == '_';
-           });
-}
-
 bool valid_password(std::string_view password) {
     // Counts characters, not bytes.
     return std::count_if(password.begin(), password.end(), [](char c) { return (c & 0xC0) != 0x80; }) >= 4;

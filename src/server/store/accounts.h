@@ -11,12 +11,11 @@
 #include "base/files.h"
 #include "base/json.h"
 #include "base/text.h"
+#include "characters/username.h"
 #include "server/store/json_files.h"
 
 namespace qm {
 
-// 3 to 20 ASCII letters, digits or underscores: what may become a file name.
-bool valid_username(std::string_view name);
 bool valid_password(std::string_view password);
 
 // How a password is kept. Each entry names its own work factor, so that it can be raised for new ones.

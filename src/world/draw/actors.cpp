@@ -35,7 +35,7 @@ void draw_player(const FrameContext& frame, const PlayerFigure& figure, Point gr
     const bool tinted = shows_tint(*figure.player, frame.scene.tints);
     const double zoom = frame.view.zoom();
     const Point feet = figure.look.feet(pose);
-    draw_ground_shadow(frame.canvas, figure.look.picture(pose, tinted), feet, ground, zoom);
+    draw_ground_shadow(frame.canvas, figure.look.shape(pose), feet, ground, zoom);
     figure.look.draw(frame.canvas, square_at(ground, feet, ActorSheet::SIDE, zoom), pose, {.tinted = tinted});
 }
 

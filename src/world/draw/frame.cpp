@@ -102,9 +102,10 @@ void WorldFrame::draw_names(const FrameContext& frame) {
     };
     const auto add_player = [&](const PlayerFigure& figure, bool is_local) {
         if (!is_seen(frame.scene, figure)) return;
-        add(nameplate_of(*figure.player, is_local), tile_of(*figure.player), figure.walker.offset(tile_size));
+        const StaffTitle title = figure.godmode ? StaffTitle::game_master : StaffTitle::none;
+        add(nameplate_of(*figure.player, is_local, title), tile_of(*figure.player), figure.walker.offset(tile_size));
     };
-    // Who comes first keeps his place, so the order must not change while somebody walks by.
+    // Of those in one row the first keeps his place, so the order must not change while somebody walks by.
     if (const PlayerFigure* own = frame.scene.crowd.find(frame.scene.local_id)) add_player(*own, true);
     for (const Townsman& townsman : frame.scene.people.all()) {
         if (!is_seen(frame.scene, townsman) || !role_has_nameplate(townsman.role)) continue;
