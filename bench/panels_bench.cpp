@@ -3,9 +3,11 @@
 //
 //     panels_bench     with the game's data in data/, or in the folder that QM_ASSET_DIR names
 #include "app/client_context.h"
+#include "base/log.h"
 #include "best_time.h"
 #include "panels/hud/minimap.h"
 #include "play/play.h"
+#include "rules/fixed_abilities.h"
 #include "tools/playground.h"
 
 namespace {
@@ -22,6 +24,22 @@ struct Row {
 const Row ROWS[] = {
     {"the fixtures", 1.5, [](Playground&, Guest&) {}},
     {"the inn's question", 2, [](Playground&, Guest& guest) { guest.talk_to("Hesta"); }},
+    {"the online list", 2, [](Playground&, Guest& guest) { guest.press(Key('o')); }},
+    {"a banner", 1.5,
+     [](Playground&, Guest& guest) {
+         guest.hears({{"type", "announce"}, {"message", "Hear ye!"}});
+     }},
+    {"aiming", 1.5,
+     [](Playground&, Guest& guest) {
+         guest.net().change_character([](Player& me) { me.magic = {make_fixed_spell("Heal")}; });
+         guest.press(Key('4'));
+     }},
+    {"the party menu", 1.5,
+     [](Playground& ground, Guest& guest) {
+         ground.join("Bob").go_to("wendlemoor", {13, 6});
+         guest.go_to("wendlemoor", {12, 6}, Direction::right);
+         guest.press(Key('e'));
+     }},
 };
 
 // Says whether its quiet frames made nothing.
@@ -35,6 +53,7 @@ bool measure(const Row& row) {
     const auto made = [&] { return Image::made() + context.fonts.rendered(); };
 
     // The map bakes what lies just out of sight a little at a time.
+    for (int i = 0; i < 60; ++i) guest.frame();
     const double town = best_time([&] { guest.play().world.draw(canvas); }, 200);
     report(row.what, best_time(draw_all, 200), "the town alone", town, row.allowed);
     const std::uint64_t before = made();
@@ -44,6 +63,7 @@ bool measure(const Row& row) {
 }
 
 void measure_miniature() {
+    set_log_sink([](std::string_view) {});
     const Assets assets = Assets::find();
     MapPicturePtr town;
     const double load = best_time([&] { town = MapShelf(assets).get(MapId("wendlemoor"), true); }, 5);

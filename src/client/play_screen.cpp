@@ -3,6 +3,12 @@
 #include <vector>
 
 #include "base/log.h"
+#include "panels/company/invitation.h"
+#include "panels/company/online_list.h"
+#include "panels/company/party_menu.h"
+#include "panels/hud/aiming.h"
+#include "panels/hud/banner.h"
+#include "panels/hud/bottom_bar.h"
 #include "panels/hud/minimap.h"
 #include "panels/hud/status_message.h"
 #include "panels/town/dialogue.h"
@@ -18,15 +24,21 @@ namespace qm {
 // clang-format off
 struct PlayScreen::Panels {
     Panels(ClientContext& context, World& world, const Surroundings& around, std::function<void()> leave_game)
-        : play(context, world, around, [this](Action action, int number) { carry_out(action, number); }),
+        : play(context, world, around, [this](Action action, int number) { return ask(action, number); }),
           leave(std::move(leave_game)) {}
 
     Play play;
     const std::function<void()> leave;
 
+    Aiming        aiming{play};
+    Banner        banner{play};
+    BottomBar     bar{play};
     Dialogue      dialogue{play};
     InnNight      inn_night{play};
+    Invitation    invitation{play};
     Minimap       minimap{play};
+    OnlineList    online_list{play};
+    PartyMenu     party_menu{play};
     StatusMessage status_message{play};
 
     PanelStack stack{
@@ -34,12 +46,22 @@ struct PlayScreen::Panels {
         {
             &inn_night,
             &minimap,
+            &invitation,
             &dialogue,
+            &bar,
+            &aiming,
+            &party_menu,
+            &online_list,
         },
         // The order of drawing: each one covers those before it.
         {
+            &aiming,
+            &party_menu,
             &minimap,
             &dialogue,
+            &online_list,
+            &bar,
+            &banner,
             &status_message,
             &inn_night,
         },
@@ -49,16 +71,23 @@ struct PlayScreen::Panels {
     struct KeyAction {
         Key key;
         Action action;
-        int number = 0;
+        int number; // for the actions that come with one
     };
     static constexpr KeyAction KEYS[] = {
-        {Key::space,        Action::interact, 0},
-        {Key::enter,        Action::interact, 0},
-        {Key::keypad_enter, Action::interact, 0},
-        {Key('e'),          Action::interact, 0},
-        {Key::escape,       Action::menu, 0},
-        {Key('x'),          Action::menu, 0},
-        {Key('m'),          Action::minimap, 0},
+        {Key::space,        Action::interact},
+        {Key::enter,        Action::interact},
+        {Key::keypad_enter, Action::interact},
+        {Key('e'),          Action::interact},
+        {Key::escape,       Action::menu},
+        {Key('x'),          Action::menu},
+        {Key('m'),          Action::minimap},
+        {Key('o'),          Action::online_list},
+        {Key('1'),          Action::quick_item, 0},
+        {Key('2'),          Action::quick_item, 1},
+        {Key('3'),          Action::quick_item, 2},
+        {Key('4'),          Action::quick_spell, 0},
+        {Key('5'),          Action::quick_spell, 1},
+        {Key('6'),          Action::quick_spell, 2},
     };
 
     // What opens when a townsman is spoken to. Whose role has no row says his line.
@@ -70,19 +99,29 @@ struct PlayScreen::Panels {
         {"innkeeper", [](Panels& p, const Townsman& who) { p.dialogue.offer_a_bed(who); }},
     };
 
-    void carry_out(Action action, [[maybe_unused]] int number) {
-        if (stack.strongest_grip() == Grip::modal) return;
+    void carry_out(Action action, int number) {
         switch (action) {
             case Action::interact:    return interact();
             case Action::menu:        return leave();
             case Action::minimap:     return minimap.toggle();
+            case Action::online_list: return online_list.toggle();
+            case Action::quick_item:  return bar.use_quick_item(number);
+            case Action::aim_spell:   return bar.arm_quick_spell(number, Play::AimBy::pointer);
+            case Action::quick_spell: return bar.arm_quick_spell(number, Play::AimBy::keys);
         }
     }
     // clang-format on
 
+    bool ask(Action action, int number) {
+        if (stack.strongest_grip() == Grip::modal) return false;
+        carry_out(action, number);
+        return true;
+    }
+
     void interact() {
         const Meeting met = play.world.interact();
         if (const auto* line = std::get_if<SpokenLine>(&met)) speak_to(*line);
+        if (const auto* other = std::get_if<PlayerPtr>(&met)) party_menu.open((*other)->id);
     }
 
     void speak_to(const SpokenLine& line) {

@@ -8,6 +8,11 @@ enum class Action : int {
     interact, // with whom or what he faces
     menu,
     minimap,
+    online_list,
+    // These come with the number of a slot of the bar, from 0.
+    quick_item,
+    aim_spell,   // its target is then chosen with the pointer
+    quick_spell, // the same for keys and controller
 };
 
 } // namespace qm

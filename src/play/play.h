@@ -22,7 +22,7 @@ enum class Action : int;
 // All that a panel is given, from login to logout.
 class Play {
 public:
-    using Asker = std::function<void(Action action, int number)>;
+    using Asker = std::function<bool(Action action, int number)>;
     // Somebody is logged in.
     Play(ClientContext& client, World& shown, const Surroundings& surroundings, Asker asker);
 
@@ -39,8 +39,8 @@ public:
     const Player& player() const { return *player_; }
     Tick now() const;
     void sound(std::string_view stem) const;
-    // Is carried out before it returns, unless a modal panel is open: such a one closes itself first.
-    void ask(Action action, int number = 0) const { asker_(action, number); }
+    // Is carried out before it returns, unless a modal panel is open: such a one closes itself first. Says which.
+    bool ask(Action action, int number = 0) const { return asker_(action, number); }
 
     // --- The short notice at the top of the screen. A new one takes the place of the old. ---
 

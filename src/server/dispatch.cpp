@@ -10,6 +10,7 @@
 #include "server/handlers/chat.h"
 #include "server/handlers/commands/command_table.h"
 #include "server/handlers/doors.h"
+#include "server/handlers/field_spells.h"
 #include "server/handlers/fight/endings.h"
 #include "server/handlers/fight/outcomes.h"
 #include "server/handlers/fight/start.h"
@@ -100,6 +101,7 @@ constexpr std::array PACKET_ROUTES{
     PacketRoute{"party_leave", handle_party_leave},
     PacketRoute{"party_promote", handle_party_promote},
     PacketRoute{"party_disband", handle_party_disband},
+    PacketRoute{"field_spell", handle_field_spell},
     PacketRoute{"party_sync_request", handle_party_sync_request, FOR_FALLEN_FIGHTERS},
 
     PacketRoute{"battle_enemies", handle_battle_enemies, FOR_FALLEN_FIGHTERS},

@@ -9,10 +9,10 @@
 #include "client/frame_loop.h"
 #include "client/game.h"
 #include "client/login_loop.h"
+#include "net/bad_line.h"
 #include "play/panel_stack.h"
 #include "play/play.h"
 #include "server/table.h"
-#include "tools/late_line.h"
 
 namespace qm {
 namespace {
@@ -50,6 +50,10 @@ public:
         for (const std::string& line : lines_) {
             if (contains_any(line, {"WARN]", "ERR]"})) write_log_line(line);
         }
+    }
+    void clear() {
+        const std::lock_guard lock(mutex_);
+        lines_.clear();
     }
     int count(std::string_view part) const {
         const std::lock_guard lock(mutex_);
@@ -101,8 +105,14 @@ struct Guest::Client {
           context(client_settings(table.folder / "clients" / name), nullptr,
                   {[&table] { return table.now.tick; }, [&table] { return table.now.wall; }}) {}
 
+    void put(BadLine::Way way, const json::object& packet, const Guest& guest, Tick now) {
+        line.delay = guest.delay;
+        line.jitter = guest.jitter;
+        line.put(way, write_json(packet), now);
+    }
+
     Seat& seat;
-    LateLine up, down;
+    BadLine line;
     std::vector<json::object> sent;
     ClientContext context;
     std::optional<Game> game;
@@ -115,6 +125,7 @@ struct Guest::Client {
 Playground::Playground() : parts_(std::make_unique<Parts>()) {
     setenv("QM_ASSET_DIR", QM_SOURCE_DIR "/data", 0);
     fs::create_directory_symlink(fs::absolute(text_setting("QM_ASSET_DIR", "")), table().folder / "data");
+    parts_->log.clear(); // of a first start without the data
     table().start();
 }
 
@@ -163,7 +174,7 @@ void Guest::log_in() {
     Client& client = *client_;
     net().watch_sending([this, &client](const json::object& packet) {
         client.sent.push_back(packet);
-        client.up.put(write_json(packet), ground_.table().now.tick + delay, jitter);
+        client.put(BadLine::up, packet, *this, ground_.table().now.tick);
     });
     for (const json::object& packet : client.seat.heard()) {
         if (text_or(packet, "type", "") == "login_result") {
@@ -187,10 +198,13 @@ void Guest::log_in_again() {
 
 void Guest::exchange_lines() {
     const Tick now = ground_.table().now.tick;
-    while (const auto line = client_->up.take(now)) client_->seat.writes(*line);
-    for (const json::object& packet : client_->seat.heard()) client_->down.put(write_json(packet), now + delay, jitter);
-    client_->seat.clear();
-    while (const auto line = client_->down.take(now)) net().receive(decode_line(*line, BadBytes::replace).packet);
+    Client& client = *client_;
+    while (const auto text = client.line.take(BadLine::up, now)) client.seat.writes(*text);
+    for (const json::object& packet : client.seat.heard()) client.put(BadLine::down, packet, *this, now);
+    client.seat.clear();
+    while (const auto text = client.line.take(BadLine::down, now)) {
+        net().receive(decode_line(*text, BadBytes::replace).packet);
+    }
 }
 
 void Guest::frame(std::chrono::milliseconds step) { ground_.pass(step); }

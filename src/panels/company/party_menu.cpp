@@ -1,0 +1,72 @@
+#include "panels/company/party_menu.h"
+
+#include <fmt/format.h>
+
+#include "base/numbers.h"
+#include "play/play.h"
+#include "ui/presses.h"
+#include "world/world.h"
+
+namespace qm {
+
+struct PartyMenu::Offer {
+    std::string_view label, packet, done;
+};
+
+namespace {
+
+constexpr PartyMenu::Offer INVITE{"Invite to Party", "party_invite", "Invited {} to party."};
+constexpr PartyMenu::Offer KICK{"Kick from Party", "party_kick", "Kicked {} from party."};
+constexpr auto PAUSE = 300ms;
+
+} // namespace
+
+const PartyMenu::Offer* PartyMenu::offer_for(const std::string& player_id) const {
+    if (!play_.world.on_screen(player_id, play_.layout.screen)) return nullptr;
+    const Party& party = play_.net.party();
+    if (!party.is_member(play_.net.roster().find(player_id))) return &INVITE;
+    return party.is_leader(play_.player()) ? &KICK : nullptr;
+}
+
+void PartyMenu::open(const std::string& player_id) {
+    if (play_.now() < next_opening_) return;
+    next_opening_ = play_.now() + PAUSE;
+    other_ = player_id;
+    offer_ = offer_for(other_);
+    entry_.clear();
+}
+
+// When he has left the map, or joined meanwhile, the entry must not become another one under the finger.
+void PartyMenu::update(Tick) {
+    if (offer_ && offer_ != offer_for(other_)) back();
+}
+
+bool PartyMenu::handle(const Event& event, const Pointer& pointer) {
+    const bool clicked = is_left_press(event) && entry_.at(pointer.at, pointer.viewport);
+    if (!clicked && !confirms(newly_pressed(event))) return false;
+    if (const PlayerPtr other = play_.net.roster().find(other_)) {
+        play_.net.send({{"type", offer_->packet}, {"target", other_}});
+        play_.show_party_message(fmt::format(fmt::runtime(offer_->done), other->name));
+    }
+    back();
+    return true;
+}
+
+void PartyMenu::draw(Canvas& canvas, const Pointer&) {
+    constexpr int ABOVE_HIS_NAME = 24;
+    const std::optional<Rect> figure = play_.world.on_screen(other_, canvas.size());
+    if (!figure) return;
+    const Font& font = play_.type.text;
+    const Size size{font.width(offer_->label) + 20, font.height() + 14};
+    const Rect box{bound(figure->centre().x - size.w / 2, 0, canvas.size().w - size.w),
+                   std::max(0, figure->y - ABOVE_HIS_NAME - size.h), size.w, size.h};
+    canvas.fill(box, {30, 30, 150});
+    canvas.frame(box, WHITE, 2);
+    canvas.text_in(font, offer_->label, box, {255, 255, 0});
+    const Image& hand = play_.icons.cursor(play_.type.menu);
+    canvas.draw(hand, Point{box.x + 10 - hand.width(), box.centre().y - hand.height() / 2});
+    entry_.clear();
+    entry_.add(box, true);
+}
+
+} // namespace qm

@@ -1,0 +1,130 @@
+#include "play/panel_stack.h"
+
+#include <gmock/gmock.h>
+
+#include "engine/software/software_canvas.h"
+#include "tools/playground.h"
+#include "ui/events.h"
+
+namespace qm {
+namespace {
+
+using Kind = Event::Kind;
+using testing::ElementsAre;
+using testing::IsEmpty;
+
+// Notes what it hears, and uses it or not as it is told.
+struct Probe final : Panel {
+    Probe(Play& play, Grip start) : Panel(play, "PROBE"), holds(start) {}
+
+    Grip grip() const override { return holds; }
+    bool handle(const Event& event, const Pointer&) override {
+        heard.push_back(event.kind);
+        return uses;
+    }
+    void draw(Canvas&, const Pointer&) override {
+        if (breaks) throw std::runtime_error("out of ink");
+        ++drawn;
+    }
+    void back() override { holds = Grip::closed; }
+
+    Grip holds;
+    bool uses = false, breaks = false;
+    int drawn = 0;
+    std::vector<Kind> heard;
+};
+
+class PanelStackTest : public testing::Test {
+protected:
+    bool press(Key which) {
+        const bool used = stack.handle(key(Kind::key_down, which), {});
+        stack.handle(key(Kind::key_up, which), {});
+        return used;
+    }
+    bool pointer(Kind kind) { return stack.handle({.kind = kind, .button = kind == Kind::mouse_move ? 0 : 1}, {}); }
+
+    Playground ground;
+    Play& play = ground.join("Ann").play();
+    Probe first{play, Grip::fixture}, second{play, Grip::closed}, third{play, Grip::fixture};
+    PanelStack stack{{&first, &second, &third}, {&first, &second, &third}};
+};
+
+TEST_F(PanelStackTest, TheGripDecidesAboutWalkingKeysAndEscape) {
+    const struct {
+        Grip grip;
+        bool walks, key_ends_here, escape_closes, back_closes;
+    } CASES[] = {
+        {Grip::fixture, true, false, false, false},
+        {Grip::beside, true, false, false, true},
+        {Grip::halts, false, false, true, true},
+        {Grip::modal, false, true, true, true},
+    };
+    for (const auto& one : CASES) {
+        SCOPED_TRACE(int(one.grip));
+        second.holds = one.grip;
+        first.heard.clear();
+        EXPECT_EQ(stack.may_walk(), one.walks);
+        EXPECT_EQ(press(Key('q')), one.key_ends_here);
+        EXPECT_EQ(first.heard.empty(), one.key_ends_here);
+        EXPECT_EQ(press(Key::escape), one.escape_closes);
+        EXPECT_EQ(second.holds == Grip::closed, one.escape_closes);
+        second.holds = one.grip;
+        EXPECT_EQ(press(Key::app_back), one.back_closes);
+        EXPECT_EQ(second.holds == Grip::closed, one.back_closes);
+    }
+}
+
+TEST_F(PanelStackTest, BackClosesTheStrongestAndAmongEqualsTheFirst) {
+    first.holds = third.holds = Grip::beside;
+    second.holds = Grip::halts;
+    for (const Probe* next : {&second, &first, &third}) {
+        ASSERT_NE(next->holds, Grip::closed);
+        EXPECT_TRUE(stack.back());
+        EXPECT_EQ(next->holds, Grip::closed);
+    }
+    EXPECT_FALSE(stack.back());
+}
+
+TEST_F(PanelStackTest, AKeyThatOpenedAPanelMeansNothingToItUntilPressedAgain) {
+    stack.handle(key(Kind::key_down, Key::enter), {});
+    second.holds = Grip::modal;
+    EXPECT_TRUE(stack.handle({.kind = Kind::key_down, .key = Key::enter, .repeated = true}, {}));
+    EXPECT_THAT(second.heard, IsEmpty());
+
+    stack.let_go(); // its release goes to another screen
+    stack.handle(key(Kind::key_down, Key::enter), {});
+    EXPECT_THAT(second.heard, ElementsAre(Kind::key_down));
+}
+
+TEST_F(PanelStackTest, WhoTookThePressGetsTheDragAndItsEnd) {
+    for (const Kind end : {Kind::mouse_up, Kind::focus_lost}) {
+        first.uses = false;
+        third.uses = true;
+        third.heard.clear();
+        pointer(Kind::mouse_down);
+        first.uses = true;
+        pointer(Kind::mouse_move);
+        pointer(end);
+        pointer(Kind::mouse_move);
+        EXPECT_THAT(third.heard, ElementsAre(Kind::mouse_down, Kind::mouse_move, Kind::mouse_up));
+    }
+}
+
+TEST_F(PanelStackTest, APressReachesNothingBehindAModalPanel) {
+    second.holds = Grip::modal;
+    EXPECT_TRUE(pointer(Kind::mouse_down));
+    EXPECT_THAT(first.heard, ElementsAre(Kind::mouse_down));
+    EXPECT_THAT(third.heard, IsEmpty());
+}
+
+TEST_F(PanelStackTest, APanelThatThrowsCostsOnlyItsOwnPictureAndOneLine) {
+    SoftwareCanvas canvas({8, 8});
+    first.breaks = true;
+    for (int frame = 0; frame < 3; ++frame) stack.draw(canvas, {});
+    EXPECT_EQ(third.drawn, 3);
+    EXPECT_EQ(second.drawn, 0);
+    EXPECT_EQ(ground.logged("[PROBE][DRAW][WARN] out of ink"), 1);
+}
+
+} // namespace
+} // namespace qm
