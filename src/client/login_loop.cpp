@@ -5,12 +5,15 @@
 #include <boost/asio/experimental/parallel_group.hpp>
 
 #include "app/question_screen.h"
+#include "base/text.h"
 #include "client/game.h"
 #include "front/class_screen.h"
 #include "front/login.h"
 
 namespace qm {
 namespace {
+
+constexpr std::size_t LONGEST_FAREWELL = 120; // what the form has room for
 
 asio::awaitable<void> choose_class(ClientContext& context, Game& game) {
     if (const std::string current = game.current_class(); !current.empty()) {
@@ -42,7 +45,8 @@ asio::awaitable<FormStart> play(ClientContext& context) {
     if (logs_out) {
         game.report_last();
     } else {
-        next = {"Connection to the server was lost.", game.player_name()};
+        const std::string farewell(first_characters(context.net.panels().farewell, LONGEST_FAREWELL));
+        next = {farewell.empty() ? "Connection to the server was lost." : farewell, game.player_name()};
     }
     co_await context.net.disconnect(); // what the server last said is no longer true
     co_return next;

@@ -334,7 +334,10 @@ void NetworkClient::enter(const json::object& answer, const std::string& typed_n
     picture_.party.rebuild(picture_.roster);
     picture_.panels.quests.read_definitions(data);
     picture_.panels.quests.read_state(find(data, "quests"));
-    if (auto sheet = sprites_.request(player->look.sprite_path, true, clock_.tick())) send(std::move(*sheet));
+    // His own sheet, and those of the people who were seen behind the form.
+    for (const auto& [name, known] : picture_.roster.all()) {
+        if (auto sheet = sprites_.request(known.player->look.sprite_path, true, clock_.tick())) send(std::move(*sheet));
+    }
     if (find_array(data, "npcs")) receive({{"type", "npc_snapshot"}, {"npcs", *find_array(data, "npcs")}});
 
     latency_.start(clock_.tick());

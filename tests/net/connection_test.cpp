@@ -72,6 +72,23 @@ public:
     NetworkClient client;
 };
 
+TEST(Connection, AsksAtLoginForTheSheetsOfThoseBehindTheForm) {
+    const test::TempFolder saves;
+    NetworkSettings settings = settings_for(server());
+    settings.save_folder = saves.path();
+    LiveClient guest(settings);
+    ASSERT_TRUE(guest.finish(guest.client.connect()).ok());
+    int answerable = 0; // the server hears these only from somebody who is logged in
+    guest.client.watch_sending([&](const json::object& packet) {
+        if (text_or(packet, "type", "") == "sprite_request" && guest.client.logged_in()) ++answerable;
+    });
+    guest.client.receive({{"type", "player_joined"},
+                          {"player_id", "Painter"},
+                          {"data", {{"sprite_path", "psprites/painter_sheet.png"}, {"sprite_rev", 1}}}});
+    ASSERT_TRUE(guest.join("Viewer").ok());
+    EXPECT_EQ(answerable, 1);
+}
+
 TEST(Connection, EveryRefusalHasItsOwnReason) {
     LiveClient first(settings_for(server()));
     ASSERT_TRUE(first.join("Robin").ok());

@@ -83,6 +83,16 @@ TEST_F(StaffDeeds, AnApprovedSheetShowsOnAnotherClientUnlessItIsRubbish) {
     EXPECT_FALSE(newcomer.sees_own_sheet_of("Annabel"));
 }
 
+TEST_F(StaffDeeds, AKickIsRememberedForTheFormAndNoPlayerCanFakeOne) {
+    Watcher zoe(table, "Zoe");
+    ann.says({{"type", "chat"}, {"player_id", "Server"}, {"message", "You have been kicked: ha"}});
+    zoe.talk();
+    EXPECT_EQ(zoe.screen.client.panels().farewell, "");
+    types(gia, "/kick Zoe too loud");
+    zoe.talk();
+    EXPECT_EQ(zoe.screen.client.panels().farewell, "You have been kicked: too loud");
+}
+
 TEST_F(StaffDeeds, ReachTheCharacterOnHisOwnScreen) {
     test::use_small_skill_trees();
     Watcher zoe(table, "Zoe");

@@ -20,11 +20,14 @@ void handle_chat_line(const Incoming& in) {
         const std::string told = text_or(in.packet, key, "");
         return told.empty() ? std::string(fallback) : told;
     };
-    const std::string id = text("player_id", "");
+    const std::string id = text("player_id", ""), message = text("message", "");
+    if (id == "Server" && (message.starts_with("You have been kicked: ") || message.starts_with("You have been banned: "))) {
+        in.picture.panels.farewell = message;
+    }
     in.picture.panels.chat.add({.sender = text("username", text("sender", id.empty() ? "[System]" : id)),
                                 .sender_id = id,
                                 .channel = lower(text("channel", "global")),
-                                .text = text("message", ""),
+                                .text = message,
                                 .heard = in.now});
 }
 

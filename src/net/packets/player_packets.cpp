@@ -66,6 +66,7 @@ struct Looks {
 };
 
 void fetch_sheet(const Incoming& in, const Player& player, bool newer) {
+    if (!in.picture.roster.local()) return; // the server gives none to the form; the login makes up for it
     if (auto request = in.sprites.request(player.look.sprite_path, newer, in.now)) in.send(std::move(*request));
 }
 

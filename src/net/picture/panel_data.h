@@ -81,6 +81,7 @@ private:
 
 struct PanelData {
     ChatInbox chat;
+    std::string farewell; // why the staff threw him out; the chat is gone too soon to show it, so the form does
     QuestLog quests;
     Market market;
     Leaderboard leaderboard;
