@@ -21,7 +21,8 @@ void handle_chat_line(const Incoming& in) {
         return told.empty() ? std::string(fallback) : told;
     };
     const std::string id = text("player_id", ""), message = text("message", "");
-    if (id == "Server" && (message.starts_with("You have been kicked: ") || message.starts_with("You have been banned: "))) {
+    if (id == "Server" &&
+        (message.starts_with("You have been kicked: ") || message.starts_with("You have been banned: "))) {
         in.picture.panels.farewell = message;
     }
     in.picture.panels.chat.add({.sender = text("username", text("sender", id.empty() ? "[System]" : id)),

@@ -37,7 +37,7 @@ TEST_F(Commands, NoPlayerIsStaffWhateverHeClaims) {
     ann.says({{"type", "player_update"}, {"player_id", "Gia"}, {"data", claims}});
     const std::string names =
         "teleport goto gotonpc goto_npc reload_npcs findnpc searchnpc bring kick season seasontimer ban unban mute "
-        "unmute invis announce approve_sprite approvesprite reject_sprite rejectsprite give take setlevel "
+        "unmute invis announce approve_sprite approvesprite reject_sprite rejectsprite reload give take setlevel "
         "setexp respec summonall jail unjail godmode encounter";
     for (const std::string& name : split(names, ' ')) {
         bool known_to_staff = false;

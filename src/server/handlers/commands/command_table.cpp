@@ -60,6 +60,7 @@ constexpr std::array COMMANDS{
     Row{"announce",        "",              1, ANY, STAFF, run_announce,       " <text>"},
     Row{"approve_sprite",  "approvesprite", 1, ANY, STAFF, run_approve_sprite, " <player>"},
     Row{"reject_sprite",   "rejectsprite",  1, ANY, STAFF, run_reject_sprite,  " <player>"},
+    Row{"reload",          "",              0, ANY, STAFF, run_reload,         ""},
     Row{"give",            "",              2, ANY, STAFF, run_give,           " <player|me> <item_id or item name> [qty]"},
     Row{"take",            "",              2, ANY, STAFF, run_take,           " <player|me> <item_id or item name> [qty]"},
     Row{"setlevel",        "",              2, 2,   STAFF, run_set_level,      " <player> <level>"},

@@ -51,6 +51,14 @@ void run_announce(const Command& command) {
                                                  {"color", to_json(ANNOUNCE_COLOR)}});
 }
 
+void run_reload(const Command& command) {
+    QuestBoard& quests = command.server.quests;
+    quests.reload(command.now);
+    command.server.residents.reload(command.now);
+    command.report(fmt::format("Reloaded quests/dailies/NPC index. defs={} daily={}", quests.defs().size(),
+                               quests.daily_ids().size()));
+}
+
 void run_reload_npcs(const Command& command) {
     command.server.residents.reload(command.now);
     command.report("NPC index reloaded.");
