@@ -7,6 +7,7 @@
 #include "base/log.h"
 #include "base/random.h"
 #include "best_time.h"
+#include "engine/effect_sheets.h"
 #include "engine/software/software_canvas.h"
 #include "world/world.h"
 
@@ -118,7 +119,8 @@ int main(int argc, char** argv) {
     SheetStore sheets(assets, "psprites");
     Wardrobe wardrobe(sheets);
     Fonts fonts(assets);
-    WorldFrame frame(fonts);
+    EffectSheets effects(assets);
+    WorldFrame frame(fonts, assets, effects);
 
     MapShelf maps(assets);
     double first = 1e12;

@@ -37,7 +37,7 @@ ClientContext::ClientContext(ClientSettings settings_, std::unique_ptr<Mixer> mi
       sheets(assets, settings.save_folder / "psprites"),
       wardrobe(sheets),
       maps(assets),
-      world_frame(fonts) {
+      world_frame(fonts, assets, effects) {
     audio.update_from_options(options);
 }
 

@@ -54,6 +54,10 @@ const std::vector<ClientSettingInfo>& client_setting_table() {
         {"QM_GL_EVICT_AFTER",              "240",  "Frames after which an unused one goes, at least 30."},
         {"QM_GL_STATS_LOG",                "0",    "Log what the graphics card does,"},
         {"QM_GL_STATS_LOG_EVERY",          "120",  "once in so many frames, at least 30."},
+        {"QM_WEATHER_QUALITY",             "1",    "How much rain and snow falls, from 0.25 to 1."},
+        {"QM_AURA_AUTHORED_STYLE",         "1",    "Auras as they are painted; 0 makes them faint and pulsing."},
+        {"QM_AURA_LIGHTNING_WHILE_MOVING", "0",    "Auras crackle also while their owner walks."},
+        {"QM_DEBUG_NIGHT_NPC_LIGHT",       "0",    "Log the lights of the townspeople."},
         {"QM_DEBUG_FX",                    "0",    "1 logs the animated effects, 2 also marks their places."},
 
         {"QM_DEBUG_MOVE_VERBOSE",      "0", "Log steps that are queued, blocked or dropped."},

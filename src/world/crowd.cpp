@@ -2,6 +2,11 @@
 
 namespace qm {
 
+PointF middle_of(Tile tile, PointF offset, int tile_size) {
+    const auto size = static_cast<float>(tile_size);
+    return PointF{static_cast<float>(tile.x) + 0.5f, static_cast<float>(tile.y) + 0.5f} * size + offset;
+}
+
 void Crowd::refresh(const Roster& roster, const MapId& map) {
     std::erase_if(figures_, [&](const auto& entry) {
         const PlayerPtr known = roster.find(entry.first);
@@ -15,6 +20,15 @@ void Crowd::refresh(const Roster& roster, const MapId& map) {
         }
         figure->second.look.refresh(*standing.player);
         figure->second.godmode = standing.godmode;
+    }
+}
+
+void Crowd::follow(int tile_size, bool tints, Tick now, SheetStore& sheets) {
+    for (auto& [id, figure] : figures_) {
+        const Player& player = *figure.player;
+        const PointF middle = middle_of(tile_of(player), figure.walker.offset(tile_size), tile_size);
+        figure.familiar.update(player, middle, figure.walker.is_walking(), tile_size, now, sheets);
+        figure.trail.update(player, figure.look, figure.walker, middle, tints, now);
     }
 }
 

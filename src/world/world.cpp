@@ -3,6 +3,8 @@
 #include "base/json.h"
 #include "base/log.h"
 #include "world/draw/actors.h"
+#include "world/draw/ambient_art.h"
+#include "world/sky/sky.h"
 
 namespace qm {
 namespace {
@@ -23,9 +25,15 @@ Place place_of_local(const NetworkClient& net) {
     return place_of(*player);
 }
 
-PointF middle_of(Tile tile, PointF offset, int tile_size) {
-    const auto size = static_cast<float>(tile_size);
-    return PointF{static_cast<float>(tile.x) + 0.5f, static_cast<float>(tile.y) + 0.5f} * size + offset;
+// As the server has last told of it. Until it does, it snows behind the form.
+std::unique_ptr<Sky> new_sky(const WorldParts& parts, bool in_play) {
+    std::vector<Size> clouds;
+    for (const Image& picture : parts.frame.art().clouds()) clouds.push_back(picture.size());
+    auto sky = std::make_unique<Sky>(parts.sky, std::move(clouds), parts.sky_seed ? Random(*parts.sky_seed) : Random());
+    const WorldMirror& mirror = parts.net.mirror();
+    if (mirror.clock()) sky->set_clock(*mirror.clock());
+    if (mirror.weather() || !in_play) sky->hear(mirror.weather().value_or(WeatherReport()));
+    return sky;
 }
 
 } // namespace
@@ -44,7 +52,8 @@ World::World(const WorldParts& parts, const Place& start, bool in_play)
       map_(parts.maps),
       crowd_(parts.wardrobe),
       people_(parts.assets, parts.sheets),
-      teleports_(parts.assets) {
+      teleports_(parts.assets),
+      sky_(new_sky(parts, in_play)) {
     for (const auto& [id, state] : parts_.net.mirror().townsmen()) people_.hear(state, Townspeople::Arrival::at_once);
     show_first_map(start.map.empty() ? STARTING_TOWN : start.map);
     parts_.net.bind(*this, in_play_);
@@ -100,6 +109,8 @@ void World::update(Tick now, Size screen, std::optional<Direction> held) {
     } else {
         camera_.place(map, {static_cast<int>(watched_.x), static_cast<int>(watched_.y)}, screen);
     }
+    crowd_.follow(map.tile_size(), has_option("Tint Overlay", true), now, parts_.sheets);
+    sky_->update(now, map_, camera_, screen, sounds_);
 }
 
 void World::steer(Player& player, Walker& walker, std::optional<Direction> held, Milliseconds passed) {
@@ -148,6 +159,7 @@ void World::draw(Canvas& canvas) {
                                .crowd = crowd_,
                                .people = people_,
                                .doors = doors_,
+                               .sky = *sky_,
                                .local_id = player ? std::string_view(player->id) : std::string_view(),
                                .sees_invisible = player && player->staff.is_gm,
                                .tints = has_option("Tint Overlay", true),
@@ -235,7 +247,10 @@ void World::townsman_changed(const TownsmanState& state) {
     refresh_collision();
 }
 
-void World::weather_changed(const WeatherReport&) {
+void World::time_told(const ClockReading& clock) { sky_->hear(clock); }
+
+void World::weather_changed(const WeatherReport& weather) {
+    sky_->hear(weather);
     if (is_winter(parts_.net.mirror()) != map_.winter()) guarded("[MAP][ERR]", [&] { show_map(map_.id()); });
 }
 

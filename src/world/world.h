@@ -1,5 +1,6 @@
 #pragma once
 
+#include <memory>
 #include <optional>
 #include <string>
 #include <variant>
@@ -14,6 +15,7 @@
 #include "world/local_steps.h"
 #include "world/map_state.h"
 #include "world/remote_moves.h"
+#include "world/sky/sky_profile.h"
 #include "world/teleports.h"
 #include "world/townspeople.h"
 #include "world/world_sounds.h"
@@ -30,6 +32,8 @@ struct WorldParts {
     WorldFrame& frame;
     NetworkClient& net;
     AudioManager* audio = nullptr;
+    SkyProfile sky = SkyProfile::from_settings();
+    std::optional<std::uint64_t> sky_seed{}; // for the same flakes and flashes every time
 };
 
 // What the local player finds in front of him when he presses the key for it.
@@ -67,6 +71,7 @@ public:
     const MapState& map() const { return map_; }
     const Crowd& crowd() const { return crowd_; }
     const Townspeople& people() const { return people_; }
+    const Sky& sky() const { return *sky_; }
     const Collision& ground() const { return collision_; }
     // The square that a player's picture fills on a screen of this size. Nothing for one who isn't shown on this map.
     std::optional<Rect> on_screen(std::string_view player_id, Size screen) const;
@@ -78,6 +83,7 @@ public:
     void sheet_arrived(const std::string&) override { parts_.sheets.look_again(); }
     void door_changed(const MapId& map, Tile tile, bool open) override;
     void townsman_changed(const TownsmanState& state) override;
+    void time_told(const ClockReading& clock) override;
     void weather_changed(const WeatherReport& weather) override;
 
 private:
@@ -111,6 +117,7 @@ private:
     RemoteMoves moves_;
     LatencyProfile latency_;
     Teleports teleports_;
+    std::unique_ptr<Sky> sky_;
 };
 
 // The town behind the login form.

@@ -9,6 +9,7 @@
 
 #include "base/files.h"
 #include "base/random.h"
+#include "engine/effect_sheets.h"
 #include "engine/software/software_canvas.h"
 #include "world/world.h"
 
@@ -79,11 +80,12 @@ inline fs::path small_town_data() {
     return folder;
 }
 
-// That town, a client whose time the test moves, and what it sends.
+// That town at noon, a client whose time the test moves, and what it sends.
 class SmallTown {
 public:
     SmallTown() {
         net.watch_sending([this](const json::object& packet) { sent.push_back(packet); });
+        hear(R"({"type": "world_time_update", "time": 43200})");
     }
     ~SmallTown() {
         world.reset();
@@ -132,7 +134,8 @@ public:
     Wardrobe wardrobe{sheets};
     Fonts fonts{assets};
     MapShelf maps{assets};
-    WorldFrame frame{fonts};
+    EffectSheets effects{assets};
+    WorldFrame frame{fonts, assets, effects};
     WorldParts parts{assets, maps, sheets, wardrobe, frame, net};
     PlayerPtr me;
     std::optional<World> world;

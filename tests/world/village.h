@@ -4,6 +4,7 @@
 
 #include "base/log.h"
 #include "characters/snapshot.h"
+#include "engine/effect_sheets.h"
 #include "net/bad_line.h"
 #include "server/table.h"
 #include "world/world.h"
@@ -38,7 +39,8 @@ public:
     Wardrobe wardrobe{sheets};
     Fonts fonts{assets};
     MapShelf maps{assets};
-    WorldFrame frame{fonts};
+    EffectSheets effects{assets};
+    WorldFrame frame{fonts, assets, effects};
     std::list<Villager> people;
     Size screen{320, 256};
 };

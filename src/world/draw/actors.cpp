@@ -5,18 +5,22 @@
 #include <vector>
 
 #include "base/log.h"
+#include "world/draw/aura.h"
 #include "world/draw/shadows.h"
 
 namespace qm {
 namespace {
 
-constexpr int PLAYER_LOWER = 3; // pixels that players stand nearer than the people of the game
+constexpr int PLAYER_LOWER = 3;    // pixels that players stand nearer than the people of the game
+constexpr int FAMILIAR_HOVERS = 6; // pixels above its shadow
+constexpr Rgb AFTERIMAGE_TINT{80, 160, 255};
 
-// Somebody to be drawn; one of the two is set.
+// Somebody to be drawn; one of the three is set.
 struct Someone {
     Point ground; // between his feet, on the screen
     const PlayerFigure* player = nullptr;
     const Townsman* townsman = nullptr;
+    const Familiar* familiar = nullptr;
 };
 
 Point ground_of(const View& view, Point corner, int lower) {
@@ -30,13 +34,36 @@ Rect square_at(Point ground, Point feet, int side, double zoom) {
     return {ground.x - enlarged(feet.x), ground.y - enlarged(feet.y), enlarged(side), enlarged(side)};
 }
 
-void draw_player(const FrameContext& frame, const PlayerFigure& figure, Point ground) {
+// Where a player's feet would be, with the middle of his tile at this place of the map.
+Point ground_at(const FrameContext& frame, PointF middle) {
+    const float half = float(frame.document().tile_size()) / 2;
+    return ground_of(frame.view, frame.view.to_screen(middle - PointF{half, half}), PLAYER_LOWER);
+}
+
+void draw_trail(const FrameContext& frame, const Trail& trail) {
+    for (const Trail::Ghost& ghost : trail.ghosts()) {
+        const Rect square = square_at(ground_at(frame, ghost.place), ghost.feet, ActorSheet::SIDE, frame.view.zoom());
+        frame.canvas.draw(ghost.picture, square, {.alpha = ghost.alpha, .tint = AFTERIMAGE_TINT});
+    }
+}
+
+void draw_familiar(const FrameContext& frame, const Familiar& familiar, Point ground) {
+    const double zoom = frame.view.zoom();
+    const Image& picture = familiar.sheet()->frame(familiar.pose());
+    const Point feet = familiar.sheet()->feet(familiar.pose());
+    draw_ground_shadow(frame.canvas, picture, feet, ground + Point{0, int(FAMILIAR_HOVERS * zoom)}, zoom);
+    frame.canvas.draw(picture, square_at(ground, feet, ActorSheet::FAMILIAR_SIDE, zoom));
+}
+
+void draw_player(const FrameContext& frame, const PlayerFigure& figure, Point ground, AuraPainter& auras) {
     const Pose pose = figure.walker.pose(figure.player->direction);
     const bool tinted = shows_tint(*figure.player, frame.scene.tints);
     const double zoom = frame.view.zoom();
     const Point feet = figure.look.feet(pose);
     draw_ground_shadow(frame.canvas, figure.look.shape(pose), feet, ground, zoom);
+    draw_trail(frame, figure.trail);
     figure.look.draw(frame.canvas, square_at(ground, feet, ActorSheet::SIDE, zoom), pose, {.tinted = tinted});
+    auras.draw(figure, pose, ground);
 }
 
 void draw_townsman(const FrameContext& frame, const Townsman& townsman, Point ground) {
@@ -79,11 +106,15 @@ bool is_seen(const Scene& scene, const Townsman& townsman) {
 
 void draw_everybody(const FrameContext& frame) {
     const int tile_size = frame.document().tile_size();
-    // What stands up to two tiles beyond the edge may reach into the picture.
-    const Rect near = frame.canvas.area().inset(-2 * frame.view.tile_size());
+    // What stands up to four tiles beyond the edge may reach into the picture with its aura.
+    const Rect near = frame.canvas.area().inset(-4 * frame.view.tile_size());
     std::vector<Someone> everybody;
     for (const auto& [id, figure] : frame.scene.crowd.figures()) {
         if (!is_seen(frame.scene, figure)) continue;
+        if (const Familiar& familiar = figure.familiar; familiar.sheet()) {
+            const Point ground = ground_at(frame, familiar.place());
+            if (near.contains(ground)) everybody.push_back({.ground = ground, .familiar = &familiar});
+        }
         const Point corner = tile_corner(frame, tile_of(*figure.player), figure.walker.offset(tile_size));
         if (near.contains(corner))
             everybody.push_back({.ground = ground_of(frame.view, corner, PLAYER_LOWER), .player = &figure});
@@ -96,10 +127,13 @@ void draw_everybody(const FrameContext& frame) {
     }
     std::stable_sort(everybody.begin(), everybody.end(),
                      [](const Someone& a, const Someone& b) { return a.ground.y < b.ground.y; });
+    AuraPainter auras(frame);
     for (const Someone& one : everybody) {
         guarded("[ACTOR][DRAW][ERR]", [&] {
             if (one.player) {
-                draw_player(frame, *one.player, one.ground);
+                draw_player(frame, *one.player, one.ground, auras);
+            } else if (one.familiar) {
+                draw_familiar(frame, *one.familiar, one.ground);
             } else {
                 draw_townsman(frame, *one.townsman, one.ground);
             }

@@ -5,7 +5,13 @@
 #include "base/log.h"
 #include "figures/nameplate.h"
 #include "world/draw/actors.h"
+#include "world/draw/ambient.h"
+#include "world/draw/ambient_art.h"
+#include "world/draw/night.h"
+#include "world/draw/signs.h"
 #include "world/draw/tiles.h"
+#include "world/draw/weather.h"
+#include "world/sky/sky.h"
 
 namespace qm {
 namespace {
@@ -13,6 +19,11 @@ namespace {
 bool always(const Scene&) { return true; }
 bool has_upright_below(const Scene& scene) { return has_upright_tiles(scene.map.document(), below_layers()); }
 bool has_upright_above(const Scene& scene) { return has_upright_tiles(scene.map.document(), above_layers()); }
+bool rains(const Scene& scene) { return scene.sky.weather().mode() == Precipitation::rain; }
+bool stoves_burn(const Scene& scene) { return scene.sky.season() != "summer"; }
+bool flashes(const Scene& scene) { return scene.sky.lightning().strike().has_value(); }
+bool has_clouds(const Scene& scene) { return !scene.map.nature().dry; }
+bool has_nights(const Scene& scene) { return !scene.map.nature().always_day; }
 
 // Names hang from a point above the head that follows the tile and not the figure, so they don't shake while it walks.
 Point name_anchor(const FrameContext& frame, Point corner) {
@@ -30,15 +41,28 @@ struct Name {
 
 // clang-format off
 const WorldFrame::Stage WorldFrame::STAGES[] = {
-    {"floor",          always,            &WorldFrame::draw_floor},         // ground, shadows, lower objects
-    {"lower objects",  has_upright_below, &WorldFrame::draw_lower_objects}, // with trees and the like
-    {"doors, nodes",   always,            &WorldFrame::draw_interactive},
-    {"actors",         always,            &WorldFrame::draw_actors},
-    {"roofs",          always,            &WorldFrame::draw_roofs},
-    {"upper objects",  has_upright_above, &WorldFrame::draw_upper_objects},
-    {"names",          always,            &WorldFrame::draw_names},
+    {"floor",            always,            &WorldFrame::draw_floor},                // ground, shadows, lower objects
+    {"lower objects",    has_upright_below, &WorldFrame::draw_lower_objects},        // with trees and the like
+    {"puddles",          rains,             &WorldFrame::plain<draw_puddles>},
+    {"mounds, splashes", always,            &WorldFrame::plain<draw_fallen>},
+    {"doors, nodes",     always,            &WorldFrame::draw_interactive},
+    {"actors",           always,            &WorldFrame::draw_actors},               // with familiars, trails and auras
+    {"roofs",            always,            &WorldFrame::draw_roofs},
+    {"upper objects",    has_upright_above, &WorldFrame::draw_upper_objects},
+    {"smoke",            stoves_burn,       &WorldFrame::plain<draw_smoke>},
+    {"rain, snow",       always,            &WorldFrame::plain<draw_falling>},
+    {"lightning",        flashes,           &WorldFrame::plain<draw_lightning>},
+    {"status signs",     always,            &WorldFrame::plain<draw_status_signs>},
+    {"names",            always,            &WorldFrame::draw_names},
+    {"clouds",           has_clouds,        &WorldFrame::plain<draw_clouds>},
+    {"night",            has_nights,        &WorldFrame::draw_night},                // what follows is not darkened
 };
 // clang-format on
+
+WorldFrame::WorldFrame(Fonts& fonts, const Assets& assets, EffectSheets& effects)
+    : fonts_(fonts), art_(std::make_unique<AmbientArt>(assets, effects)), night_(std::make_unique<NightPainter>()) {}
+
+WorldFrame::~WorldFrame() = default;
 
 void WorldFrame::draw(Canvas& canvas, const Scene& scene) {
     if (!scene.map.loaded()) {
@@ -51,7 +75,7 @@ void WorldFrame::draw(Canvas& canvas, const Scene& scene) {
     const Rect whole = view.to_screen(Rect{0, 0, map.width() * ts, map.height() * ts});
     if (whole.cut(canvas.area()) != canvas.area()) canvas.clear();
 
-    const FrameContext frame{canvas, scene, view};
+    const FrameContext frame{canvas, scene, view, *art_};
     for (const Stage& stage : STAGES) {
         guarded(stage.name, [&] {
             if (stage.when(scene)) (this->*stage.draw)(frame);
@@ -64,7 +88,8 @@ void WorldFrame::draw_floor(const FrameContext& frame) {
 }
 
 void WorldFrame::draw_lower_objects(const FrameContext& frame) {
-    draw_upright_tiles(frame.canvas, frame.scene.map.picture(), frame.view, below_layers(), frame.scene.now_ms);
+    draw_upright_tiles(frame.canvas, frame.scene.map.picture(), frame.view, below_layers(), frame.scene.now_ms,
+                       frame.scene.sky.live_wind());
 }
 
 void WorldFrame::draw_interactive(const FrameContext& frame) {
@@ -88,8 +113,11 @@ void WorldFrame::draw_roofs(const FrameContext& frame) {
 }
 
 void WorldFrame::draw_upper_objects(const FrameContext& frame) {
-    draw_upright_tiles(frame.canvas, frame.scene.map.picture(), frame.view, above_layers(), frame.scene.now_ms);
+    draw_upright_tiles(frame.canvas, frame.scene.map.picture(), frame.view, above_layers(), frame.scene.now_ms,
+                       frame.scene.sky.live_wind());
 }
+
+void WorldFrame::draw_night(const FrameContext& frame) { night_->draw(frame); }
 
 void WorldFrame::draw_names(const FrameContext& frame) {
     const int tile_size = frame.document().tile_size();

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <memory>
 #include <string_view>
 
 #include "engine/canvas.h"
@@ -15,6 +16,11 @@
 
 namespace qm {
 
+class AmbientArt;
+class EffectSheets;
+class NightPainter;
+class Sky;
+
 // What a picture of the world shows.
 struct Scene {
     const MapState& map;
@@ -22,6 +28,7 @@ struct Scene {
     const Crowd& crowd;
     const Townspeople& people;
     const DoorBook& doors;
+    const Sky& sky;
     // Whom the screen belongs to; empty when nobody plays, as behind the login form.
     std::string_view local_id{};
     bool sees_invisible = false; // game masters do
@@ -33,6 +40,7 @@ struct FrameContext {
     Canvas& canvas;
     const Scene& scene;
     const View& view;
+    AmbientArt& art;
 
     const MapDocument& document() const { return scene.map.document(); }
 };
@@ -41,12 +49,15 @@ struct FrameContext {
 // keeps between frames belongs to pictures, not to a world, so one of it serves the login form and the game.
 class WorldFrame {
 public:
-    explicit WorldFrame(Fonts& fonts) : fonts_(fonts) {}
+    WorldFrame(Fonts& fonts, const Assets& assets, EffectSheets& effects);
+    ~WorldFrame();
 
     // Draws nothing but black before a map is loaded.
     void draw(Canvas& canvas, const Scene& scene);
 
     const TileChunkCache& chunks() const { return chunks_; }
+    const NightPainter& night() const { return *night_; }
+    AmbientArt& art() { return *art_; }
 
 private:
     struct Stage {
@@ -63,9 +74,17 @@ private:
     void draw_roofs(const FrameContext& frame);
     void draw_upper_objects(const FrameContext& frame);
     void draw_names(const FrameContext& frame);
+    void draw_night(const FrameContext& frame);
+    // For a stage that keeps nothing.
+    template <void (*Draw)(const FrameContext&)>
+    void plain(const FrameContext& frame) {
+        Draw(frame);
+    }
 
     Fonts& fonts_;
     TileChunkCache chunks_;
+    std::unique_ptr<AmbientArt> art_;
+    std::unique_ptr<NightPainter> night_;
 };
 
 } // namespace qm
