@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <array>
 
-#include "base/text.h"
 #include "model/item_catalogue.h"
 
 namespace qm {
@@ -11,12 +10,6 @@ namespace {
 
 constexpr std::int64_t MOST_PIECES = std::int64_t{1} << 53;
 constexpr std::array<std::string_view, 3> ID_KEYS{"name", "id", "item_id"};
-
-std::string normal_id(std::string_view id) {
-    std::string normal = lower(trim(id));
-    std::erase_if(normal, [](char letter) { return letter == ' ' || letter == '_'; });
-    return normal;
-}
 
 // Where an entry only names its item.
 const json::string* name_in(const json::value& entry) {
@@ -26,14 +19,14 @@ const json::string* name_in(const json::value& entry) {
 
 bool has_id(const json::object& object, const std::string& normal) {
     return std::any_of(ID_KEYS.begin(), ID_KEYS.end(),
-                       [&](std::string_view key) { return normal_id(text_or(object, key, "")) == normal; });
+                       [&](std::string_view key) { return loose_item_name(text_or(object, key, "")) == normal; });
 }
 
 bool matches(const json::value& entry, const std::string& normal) {
     if (normal.empty()) return false;
     if (const json::string* name = name_in(entry)) {
         const Item* meant = find_item(*name); // the name may be an alias
-        if (normal_id(*name) == normal || (meant && normal_id(meant->name) == normal)) return true;
+        if (loose_item_name(*name) == normal || (meant && loose_item_name(meant->name) == normal)) return true;
     }
     const json::object* object = entry.if_object();
     if (!object) return false;
@@ -48,7 +41,7 @@ std::int64_t quantity_of(const json::value& entry) {
 
 template <class Bag>
 auto first_stack(Bag& bag, std::string_view item_id) {
-    const std::string normal = normal_id(item_id);
+    const std::string normal = loose_item_name(item_id);
     return std::find_if(bag.begin(), bag.end(), [&](const json::value& entry) { return matches(entry, normal); });
 }
 
@@ -67,7 +60,7 @@ json::object item_or_stub(std::string_view item_id) {
 
 std::string id_of_item(const json::object& item) {
     for (const std::string_view key : ID_KEYS) {
-        if (std::string id = text_or(item, key, ""); !normal_id(id).empty()) return id;
+        if (std::string id = text_or(item, key, ""); !loose_item_name(id).empty()) return id;
     }
     return {};
 }
@@ -84,7 +77,7 @@ std::optional<json::object> item_in_bag(const json::array& bag, std::string_view
 }
 
 std::int64_t count_in_bag(const json::array& bag, std::string_view item_id) {
-    const std::string normal = normal_id(item_id);
+    const std::string normal = loose_item_name(item_id);
     std::int64_t count = 0;
     for (const json::value& entry : bag) {
         if (matches(entry, normal)) count = std::min(count + quantity_of(entry), MOST_PIECES);
@@ -104,7 +97,7 @@ void put_into_bag(json::array& bag, const json::object& item, std::int64_t quant
 }
 
 void take_from_bag(json::array& bag, std::string_view item_id, std::int64_t quantity) {
-    const std::string normal = normal_id(item_id);
+    const std::string normal = loose_item_name(item_id);
     json::array rest;
     for (json::value& entry : bag) {
         if (quantity > 0 && matches(entry, normal)) {

@@ -349,12 +349,6 @@ Item prototype(const Row& row) {
     return item;
 }
 
-std::string without_blanks(std::string_view name) {
-    std::string key = lower(name);
-    std::erase_if(key, [](char c) { return c == ' ' || c == '_'; });
-    return key;
-}
-
 struct Catalogue {
     std::vector<Item> prototypes;
     std::vector<CatalogueEntry> entries;
@@ -367,14 +361,14 @@ struct Catalogue {
         for (const auto& [alias, target] : ALIASES) add(alias, by_key.at(target));
         for (const Item& item : prototypes) {
             by_name.emplace(item.name, &item);
-            by_loose_name.emplace(without_blanks(item.name), &item);
+            by_loose_name.emplace(loose_item_name(item.name), &item);
         }
     }
 
     void add(std::string_view key, const Item* item) {
         entries.push_back({std::string(key), item});
         by_key.emplace(key, item);
-        by_loose_name.emplace(without_blanks(key), item);
+        by_loose_name.emplace(loose_item_name(key), item);
     }
 };
 
@@ -391,6 +385,12 @@ const Item* look_up(const Map& map, const Key& key) {
 
 } // namespace
 
+std::string loose_item_name(std::string_view name) {
+    std::string key = lower(trim(name));
+    std::erase_if(key, [](char c) { return c == ' ' || c == '_'; });
+    return key;
+}
+
 const std::vector<CatalogueEntry>& item_catalogue() { return catalogue().entries; }
 
 const Item* catalogue_item(std::string_view key) { return look_up(catalogue().by_key, key); }
@@ -398,7 +398,7 @@ const Item* catalogue_item(std::string_view key) { return look_up(catalogue().by
 const Item* find_item(std::string_view name) {
     if (const Item* item = catalogue_item(name)) return item;
     if (const Item* item = look_up(catalogue().by_name, name)) return item;
-    return look_up(catalogue().by_loose_name, without_blanks(name));
+    return look_up(catalogue().by_loose_name, loose_item_name(name));
 }
 
 } // namespace qm

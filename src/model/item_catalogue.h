@@ -17,6 +17,9 @@ struct CatalogueEntry {
 // All keys in the order of definition, the aliases last.
 const std::vector<CatalogueEntry>& item_catalogue();
 
+// In lower case, without blanks and underscores: what "Iron Ore" and "iron_ore" have in common.
+std::string loose_item_name(std::string_view name);
+
 // The prototype of exactly this key, or nullptr.
 const Item* catalogue_item(std::string_view key);
 

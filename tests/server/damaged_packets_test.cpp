@@ -1,6 +1,7 @@
 // Packets that no honest client sends. Whatever they hold, the server lives, and what it says stays readable.
 #include "base/settings.h"
 #include "base/text.h"
+#include "server/game/numbered_change.h"
 #include "server/handlers/quests.h"
 #include "server/table.h"
 
@@ -187,7 +188,11 @@ TEST(DamagedPackets, HurtNobody) {
         for (const json::object& result : seats[who]->heard("auction_result")) {
             newest_listing = *as_text(result.at("auction").at("auction_id"));
         }
-        if (round % 50 == 0) credit_kills(*table.server, seats[who]->record(), {{"Slime", 10}}, table.now);
+        if (round % 10 == 0) { // something to turn in, to list and to bid with
+            credit_kills(*table.server, seats[who]->record(), {{"Slime", 10}}, table.now);
+            apply_change(*table.server, seats[who]->record(),
+                         {.gold = 50, .items = {{{{"name", "Rope"}, {"effect", 0}}, 1}}});
+        }
         if (round % 500 == 499) table.now = table.now + 40s; // listings run out
         if (round % 7 == 0) table.pass(30ms);
 
@@ -201,6 +206,7 @@ TEST(DamagedPackets, HurtNobody) {
         }
         if (HasFailure()) break;
     }
+    EXPECT_NE(newest_listing, "") << "the bids have met no listing";
     // Everybody can come back and play.
     for (std::size_t i = 0; i < seats.size(); ++i) {
         seats[i]->leaves();
