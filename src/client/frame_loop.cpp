@@ -59,6 +59,8 @@ void FrameLoop::hand_out(const Event& event) {
     const bool pastes = event.kind == Event::Kind::key_down && event.key == Key('v') && (event.ctrl || event.meta);
     if (event.kind == Event::Kind::quit) {
         closed_ = true;
+    } else if (event.kind == Event::Kind::close_window) {
+        if (!context_.net.in_fight()) closed_ = true; // that would be a flight which never fails
     } else if (pastes && text_field_) {
         Event text;
         text.kind = Event::Kind::text;

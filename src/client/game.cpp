@@ -12,10 +12,12 @@ Game::Game(ClientContext& context)
     : Asking(context.io),
       context_(context),
       line_lost_(context.io),
+      fight_begun_(context.io),
       player_(context.net.roster().local()),
       world_(context.world),
       chat_(context),
-      screen_(context, world_, around(), [this] { give(GameWish::leave); }) {
+      screen_(
+          context, world_, around(), [this] { give(GameWish::leave); }, [this] { fight_begun_.put({}); }) {
     take_over_options();
     music_ = world_.map().id();
     context_.audio.play_bgm_for_map(music_.text());
@@ -39,6 +41,7 @@ void Game::handle(const Event& event, const Pointer& pointer) {
 void Game::update(Tick now, Size size) {
     if (!context_.net.connected()) line_lost_.put({});
     maybe_select_class_at_level_10(*player_, around());
+    if (screen_.fight().shows_defeat()) give(GameWish::mourn);
     if (chooses_class()) give(GameWish::choose_class);
     screen_.update(now, size);
     follow_music(now);
@@ -47,15 +50,21 @@ void Game::update(Tick now, Size size) {
 
 void Game::draw(Canvas& canvas, const Pointer& pointer) {
     screen_.draw(canvas, pointer);
-    chat_.draw(canvas);
+    if (!screen_.fight().is_shown()) chat_.draw(canvas);
 }
 
 std::optional<Rect> Game::text_field() const { return screen_.stack().text_field(); }
 
 void Game::follow_music(Tick now) {
-    if (music_ == world_.map().id()) return;
-    music_ = world_.map().id();
+    const MapId wanted = screen_.fight().is_shown() ? MapId() : world_.map().id();
+    if (music_ == wanted) return;
+    music_ = wanted;
+    if (wanted.empty()) return context_.audio.play_battle_bgm();
     context_.audio.transition_bgm_for_map(music_.text(), now, 250ms);
+}
+
+asio::awaitable<void> Game::fight_begun() {
+    while (!context_.net.battle()) co_await fight_begun_.take();
 }
 
 void Game::toggle_frame_rate() {

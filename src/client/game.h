@@ -13,7 +13,7 @@
 namespace qm {
 
 // What the game asks of the script that runs it.
-enum class GameWish { leave, choose_class };
+enum class GameWish { leave, choose_class, mourn };
 
 // The player's character in his world, from login to logout: the lowest screen all the while.
 class Game final : public Asking<GameWish>, private ClassChooser {
@@ -34,7 +34,10 @@ public:
     const std::string& player_name() const { return player_->id; }
     // Ends when the line is lost, whatever the game shows meanwhile.
     asio::awaitable<std::monostate> line_lost() { return line_lost_.take(); }
-    bool chooses_class() const { return player_->class_selecting; }
+    // Ends when a fight runs, which no question may cover.
+    asio::awaitable<void> fight_begun();
+    // The question waits until a fight is over.
+    bool chooses_class() const { return player_->class_selecting && !context_.net.in_fight(); }
     // The class that he has now, and the one that he takes.
     const std::string& current_class() const { return player_->jobclass; }
     void adopt(const std::string& jobclass);
@@ -50,13 +53,13 @@ private:
     void toggle_frame_rate();
 
     ClientContext& context_;
-    Mailbox<std::monostate> line_lost_;
+    Mailbox<std::monostate> line_lost_, fight_begun_;
     const PlayerPtr player_;
     Random random_;
     World world_;
     ChatLines chat_;
     PlayScreen screen_;
-    MapId music_; // the map whose music plays
+    MapId music_; // the map whose music plays; none in a fight
 };
 
 } // namespace qm

@@ -4,6 +4,7 @@
 #include <boost/asio/deferred.hpp>
 #include <boost/asio/experimental/parallel_group.hpp>
 
+#include "app/fade_screen.h"
 #include "app/question_screen.h"
 #include "base/text.h"
 #include "client/game.h"
@@ -27,6 +28,23 @@ asio::awaitable<void> choose_class(ClientContext& context, Game& game) {
     ClassScreen classes(context, ClassScreen::LEVEL_10);
     const std::optional<std::string> jobclass = co_await context.screens.ask(classes);
     game.adopt(jobclass.value_or(""));
+}
+
+asio::awaitable<void> mourn(ClientContext& context, Game& game) {
+    FadeScreen fade(context.io);
+    co_await context.screens.ask(fade);
+    game.screen().fight().close_defeat();
+    DeathScreen death(context);
+    co_await context.screens.ask(death);
+}
+
+// True when the player logs out. A wish may be out of date by the time it is heard.
+asio::awaitable<bool> grant(ClientContext& context, Game& game, GameWish wish) {
+    if (wish == GameWish::choose_class && game.chooses_class()) co_await choose_class(context, game);
+    if (wish == GameWish::mourn && game.screen().fight().shows_defeat()) co_await mourn(context, game);
+    if (wish != GameWish::leave) co_return false;
+    QuestionScreen sure(context, {"Log out", "Leave the game for now?", "Log out", "Keep playing"});
+    co_return co_await context.screens.ask(sure);
 }
 
 asio::awaitable<FormStart> play(ClientContext& context) {
@@ -56,12 +74,16 @@ asio::awaitable<FormStart> play(ClientContext& context) {
 
 asio::awaitable<void> play_until_logout(ClientContext& context, Game& game) {
     while (true) {
-        if (co_await game.answer() == GameWish::choose_class) {
-            if (game.chooses_class()) co_await choose_class(context, game);
-            continue;
-        }
-        QuestionScreen sure(context, {"Log out", "Leave the game for now?", "Log out", "Keep playing"});
-        if (co_await context.screens.ask(sure)) co_return;
+        const GameWish wish = co_await game.answer();
+        // The leader asks nobody before he starts a fight: whatever is open then closes.
+        const auto [order, failure, logs_out, ignored] =
+            co_await asio::experimental::make_parallel_group(
+                asio::co_spawn(context.io, grant(context, game, wish), asio::deferred),
+                asio::co_spawn(context.io, game.fight_begun(), asio::deferred))
+                .async_wait(asio::experimental::wait_for_one(), asio::use_awaitable);
+        if (order[0] != 0) continue;
+        if (failure) std::rethrow_exception(failure);
+        if (logs_out) co_return;
     }
 }
 

@@ -66,6 +66,8 @@ struct PlayScreen::Panels {
             &inn_night,
         },
     };
+    // What goes on over a fight.
+    PanelStack over_fight{{}, {&banner}};
 
     // What a key asks for when no panel has used it. Walking isn't among it: that counts how long a key is held.
     struct KeyAction {
@@ -132,8 +134,12 @@ struct PlayScreen::Panels {
     }
 };
 
-PlayScreen::PlayScreen(ClientContext& context, World& world, const Surroundings& around, std::function<void()> leave)
-    : panels_(std::make_unique<Panels>(context, world, around, std::move(leave))) {}
+PlayScreen::PlayScreen(ClientContext& context, World& world, const Surroundings& around, std::function<void()> leave,
+                       std::function<void()> fights)
+    : panels_(std::make_unique<Panels>(context, world, around, std::move(leave))), fight_(play(), [this, fights] {
+          close_panels();
+          fights();
+      }) {}
 
 PlayScreen::~PlayScreen() = default;
 
@@ -141,6 +147,8 @@ Play& PlayScreen::play() const { return panels_->play; }
 PanelStack& PlayScreen::stack() const { return panels_->stack; }
 
 void PlayScreen::handle(const Event& event, const Pointer& pointer) {
+    fight_.handle(event);
+    if (fight_.is_shown()) return;
     const bool used = stack().handle(event, pointer);
     if (!used || event.kind == Event::Kind::key_up) walk_keys_.handle(event);
     if (used) return;
@@ -151,6 +159,7 @@ void PlayScreen::handle(const Event& event, const Pointer& pointer) {
 
 void PlayScreen::update(Tick now, Size size) {
     play().layout.screen = size;
+    if (fight_.is_shown()) return panels_->over_fight.update(now);
     stack().update(now);
     if (!stack().may_walk()) walk_keys_.release();
     play().world.update(now, size, walk_keys_.direction());
@@ -158,8 +167,20 @@ void PlayScreen::update(Tick now, Size size) {
 }
 
 void PlayScreen::draw(Canvas& canvas, const Pointer& pointer) {
+    if (fight_.is_shown()) {
+        fight_.draw(canvas);
+        return panels_->over_fight.draw(canvas, pointer);
+    }
     play().world.draw(canvas);
     stack().draw(canvas, pointer);
+}
+
+void PlayScreen::close_panels() {
+    play().drop_spell();
+    constexpr int MOST_STEPS = 50; // a panel that won't close waits unseen
+    int steps = 0;
+    while (steps < MOST_STEPS && stack().back()) ++steps;
+    covered();
 }
 
 void PlayScreen::covered() {

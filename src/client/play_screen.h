@@ -4,6 +4,7 @@
 #include <memory>
 #include <optional>
 
+#include "client/fight_screen.h"
 #include "play/panel.h"
 #include "world/walk_keys.h"
 
@@ -15,11 +16,13 @@ class PanelStack;
 class World;
 
 // All that lies over the map, and what the player's keys mean there. It alone knows every panel: play_screen.cpp holds
-// them, and the four tables that say how they stand to each other.
+// them, and the four tables that say how they stand to each other. While a fight is shown, the map stands still
+// and the panels are closed.
 class PlayScreen {
 public:
-    // `leave` is called when the player wants to log out.
-    PlayScreen(ClientContext& context, World& world, const Surroundings& around, std::function<void()> leave);
+    // `leave` is called when the player wants to log out, `fights` when a fight takes the screen.
+    PlayScreen(ClientContext& context, World& world, const Surroundings& around, std::function<void()> leave,
+               std::function<void()> fights);
     ~PlayScreen();
 
     void handle(const Event& event, const Pointer& pointer);
@@ -31,11 +34,15 @@ public:
 
     Play& play() const;
     PanelStack& stack() const;
+    FightScreen& fight() { return fight_; }
 
 private:
     struct Panels;
+    void close_panels();
+
     const std::unique_ptr<Panels> panels_;
     WalkKeys walk_keys_;
+    FightScreen fight_;
 };
 
 } // namespace qm

@@ -73,7 +73,8 @@ Key key_named(std::string_view name); // Key::none when there is no such key
 
 struct Event {
     enum class Kind {
-        quit,
+        quit,         // the system ends the program
+        close_window, // the player would like to
         key_down,
         key_up,
         text,         // what the keys wrote, in `text`; only while text input is on

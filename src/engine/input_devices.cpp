@@ -76,6 +76,8 @@ Event text_event(Event::Kind kind, const char* text) {
 
 std::optional<Event> window_event(const SDL_WindowEvent& from) {
     switch (from.event) {
+        case SDL_WINDOWEVENT_CLOSE:
+            return with(Event::Kind::close_window);
         case SDL_WINDOWEVENT_SIZE_CHANGED:
             return with(Event::Kind::resized);
         case SDL_WINDOWEVENT_FOCUS_GAINED:

@@ -8,6 +8,7 @@
 namespace qm {
 
 Window::Window(WindowOptions options) : options_(std::move(options)) {
+    SDL_SetHint("SDL_QUIT_ON_LAST_WINDOW_CLOSE", "0"); // so that it can be told from a signal
     if (SDL_InitSubSystem(SDL_INIT_VIDEO) != 0) throw DisplayError(SDL_GetError());
     if (options_.opengl) opengl_ = guarded("[GL][WARN]", [this] { display_ = open_gl_display(options_); });
     if (!display_) display_ = open_software_display(options_);

@@ -142,7 +142,7 @@ TEST_F(ClientTest, AClosedWindowEndsWhateverIsUnderWay) {
     client_->frames_until([&] { return net().connected(); });
     press({Key::enter});
     Event closed;
-    closed.kind = Event::Kind::quit;
+    closed.kind = Event::Kind::close_window;
     client_->give(closed);
     client_->frame();
     EXPECT_FALSE(client_->goes_on());

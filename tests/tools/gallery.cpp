@@ -380,7 +380,7 @@ bool compare_pages() {
 void show_pages(Gallery& gallery, Window& window) {
     for (int page = 0;;) {
         for (const Event& event : window.events()) {
-            if (event.kind == Event::Kind::quit) return;
+            if (event.kind == Event::Kind::quit || event.kind == Event::Kind::close_window) return;
             if (event.kind == Event::Kind::key_down && event.key == Key::escape) return;
             if (event.kind == Event::Kind::key_down && event.key == Key::right) page = (page + 1) % PAGE_COUNT;
             if (event.kind == Event::Kind::key_down && event.key == Key::left)

@@ -30,6 +30,15 @@ std::optional<Place> place_of_leader(const Incoming& in, const Battle& battle) {
     return Place{MapId(leader->player->map), leader->walks_to.value_or(tile_of(*leader->player))};
 }
 
+// The map that he is on isn't loaded again: that would wake the boss on whose tile he stands.
+bool go_to(const Incoming& in, const Place& place) {
+    const PlayerPtr player = in.picture.roster.local();
+    if (!place.map.empty() && place.map != MapId(player->map))
+        return place_local_player(in, place, Arrival::with_leader);
+    place_player(in, player, place);
+    return true;
+}
+
 // What every end has. After a defeat his hit points are the server's, and nothing is reported before they have come.
 void leave_fight(const Incoming& in, FightEnd how, const std::optional<Place>& place) {
     FightPicture over = std::exchange(in.picture.fight, {});
@@ -45,7 +54,7 @@ void leave_fight(const Incoming& in, FightEnd how, const std::optional<Place>& p
     player.in_combat = player.pending_battle = false;
     fill_barriers(player);
     if (how != FightEnd::defeat) report_progress(in.picture, {.stats = true, .in_combat = false}, in.send);
-    if (place && !place->map.empty() && place_local_player(in, *place, Arrival::with_leader)) {
+    if (place && go_to(in, *place)) {
         report_arrival(in.picture, in.send);
     } else {
         look_around(in.picture, in.send);

@@ -1,0 +1,257 @@
+// Single fights between real clients and the real server.
+#include "battle/battle.h"
+
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+
+#include "base/text.h"
+#include "battle/balance.h"
+#include "model/item_catalogue.h"
+#include "model/job_class.h"
+#include "net/network_client.h"
+#include "server/store/player_record.h"
+#include "tools/sparring.h"
+
+namespace qm {
+namespace {
+
+using testing::Contains;
+using testing::HasSubstr;
+
+// Writes down what the picture is told.
+class Spectator final : public BattleEvents {
+public:
+    explicit Spectator(Champion& champion) : net_(champion.net()) { net_.watch_fights(this); }
+    ~Spectator() override { net_.watch_fights(nullptr); }
+
+    void action_begins(const ActionSight& sight) override { seen.push_back(sight.actor_id + " " + sight.effect); }
+    void pops_up(const Popup& popup) override {
+        if (popup.kind == Popup::Kind::word) seen.push_back(popup.word);
+        if (popup.kind == Popup::Kind::mana) seen.push_back(fmt::format("MP+{}", popup.amount));
+    }
+    void sounds(std::string_view name) override { seen.emplace_back(name); }
+    std::ptrdiff_t times(std::string_view what) const { return std::ranges::count(seen, what); }
+
+    std::vector<std::string> seen;
+
+private:
+    NetworkClient& net_;
+};
+
+Preparation knowing(std::string jobclass, std::vector<std::string> abilities) {
+    return [=](Player& player) {
+        veteran(jobclass, 12)(player);
+        teach(player, abilities);
+        player.stats.set("SPD", 50);
+    };
+}
+
+class Fights : public testing::Test {
+protected:
+    // Stands through anything, and hardly hurts.
+    Monster dummy() {
+        Monster monster = ring.monster("Slime");
+        monster.hp = monster.max_hp = 5000;
+        return monster;
+    }
+    void attack_until(const std::function<bool()>& done) {
+        ASSERT_TRUE(ring.pass_until(
+            [&] {
+                for (Champion* one : ring.champions()) {
+                    if (!done() && one->may_choose()) one->choose({"Attack"});
+                }
+                return done();
+            },
+            20min));
+    }
+    void TearDown() override { EXPECT_THAT(ring.errors(), testing::IsEmpty()); }
+
+    Sparring ring;
+};
+
+TEST_F(Fights, TheLeaderStrikesFirstAndEachEffectPlaysOnceOnEveryScreen) {
+    Champion &ann = ring.join("Ann"), &ben = ring.join("Ben", knowing("Mage", {"Frost Needle"}));
+    ring.join_party(ann, ben);
+    ann.line.delay = ben.line.delay = 100ms;
+    Spectator leaders(ann), followers(ben);
+    const Battle& battle = ring.fight(ann, {ring.monster("Squir"), dummy()});
+    EXPECT_EQ(battle.message(), "Your turn!");
+    EXPECT_EQ(ben.battle()->state(), BattleState::waiting);
+    EXPECT_TRUE(ben.record().flag("in_combat"));
+
+    ann.choose({"Attack"});
+    EXPECT_EQ(leaders.times("Ann slash"), 1); // before anybody has heard of it
+    ben.choose({"Magic", "Frost Needle"});
+    ring.pass(1500ms);
+    EXPECT_EQ(battle.state(), BattleState::enemy_turn);
+    for (const Spectator* screen : {&leaders, &followers}) {
+        for (const char* once : {"JOINED!", "Ann slash", "Ben frost_needle"}) EXPECT_EQ(screen->times(once), 1) << once;
+    }
+}
+
+TEST_F(Fights, TwoMagesFreezeAMonsterAndOneAloneDoesNot) {
+    Champion &ann = ring.join("Ann", knowing("Mage", {"Frost Needle"})),
+             &ben = ring.join("Ben", knowing("Mage", {"Frost Needle"}));
+    ring.join_party(ann, ben);
+    const Battle& battle = ring.fight(ann, {dummy()});
+    for (int round = 0; round < 2; ++round) {
+        ann.choose({"Magic", "Frost Needle"});
+        round == 0 ? ben.choose({"Attack"}) : ben.choose({"Magic", "Frost Needle"});
+        ring.let_lines_settle();
+        EXPECT_EQ(battle.fighters().enemies()[0]->has_status("frozen"), round == 1);
+    }
+    attack_until([&] { return !battle.fighters().enemies()[0]->has_status("frozen"); });
+    ring.let_lines_settle();
+    EXPECT_EQ(std::ranges::count(ben.battle()->message_log(), "Slime is frozen!"), 3);
+}
+
+TEST_F(Fights, AChargeCountsDownOnEveryScreenAndIsPaidWhenItFires) {
+    Champion &ann = ring.join("Ann"), &ben = ring.join("Ben", [](Player&player) {
+        knowing("Warrior", {"Anvil Drop"})(player);
+        player.statuses.set("dazed", 1);
+    });
+    ring.join_party(ann, ben);
+    Spectator screen(ben);
+    const Battle& battle = ring.fight(ann, {dummy()});
+    const Fighter& warrior = battle.fighters().members()[1];
+    ann.choose({"Attack"});
+    ring.pass_until([&] { return ben.may_choose(); });
+    ben.press(MenuKey::right);
+    ben.choose({"Skills", "Anvil Drop"});
+    for (const std::int64_t shown : {2, 1}) {
+        ring.pass_until([&] { return ann.may_choose(); });
+        ASSERT_TRUE(warrior.charge && ben.battle()->local().charge);
+        EXPECT_EQ(ben.battle()->local().charge->remaining, shown);
+        EXPECT_EQ(warrior->mp, warrior->max_mp);
+        EXPECT_EQ(screen.times("Ben anvil_drop"), 0);
+        ann.choose({"Attack"});
+    }
+    ring.pass_until([&] { return ann.may_choose() || ben.may_choose(); });
+    EXPECT_FALSE(ben.may_choose() || warrior.charge);
+    EXPECT_EQ(warrior->mp, warrior->max_mp - 6);
+    EXPECT_EQ(warrior.boost_points, 3 - 1);
+    EXPECT_EQ(screen.times("Ben anvil_drop"), 1);
+}
+
+TEST_F(Fights, PoisonRunsWithWhoFleesAndEndsWithAVictory) {
+    Champion& ann = ring.join("Ann", knowing("Thief", {}));
+    Monster spider = ring.monster("Poison Spider");
+    spider.hp = spider.max_hp = 50'000;
+    spider.mp = spider.max_mp = 500;
+    spider.skills.clear();
+    const Battle& battle = ring.fight(ann, {spider});
+    attack_until([&] { return battle.local()->has_status("poison") || battle.local()->hp < 30; });
+    ASSERT_TRUE(battle.local()->has_status("poison"));
+    EXPECT_FALSE(ann.me().has_status("poison")); // the fight works on a copy
+    while (ring.pass_until([&] { return ann.may_choose() || !ann.battle(); }) && ann.battle()) ann.choose({"Flee"});
+    ring.let_lines_settle();
+    EXPECT_LT(ann.me().hp, ann.me().max_hp);
+    EXPECT_EQ(ann.record().whole("status_poison"), 1);
+
+    ann.me().hp = ann.me().max_hp;
+    const Battle& next = ring.fight(ann, {ring.monster("Slime")});
+    attack_until([&] { return next.recap(); });
+    ring.let_lines_settle();
+    EXPECT_THAT(next.message_log(), Contains(HasSubstr("(Poison)")));
+    EXPECT_FALSE(ann.me().has_status("poison"));
+    EXPECT_EQ(ann.record().whole("status_poison"), 0);
+}
+
+TEST_F(Fights, WhenCerberusHowlsSomebodyComesAndNobodyGetsAway) {
+    const auto giant = [](Player& player) {
+        veteran("Warrior", 40)(player);
+        player.stats.set("DEF", 500);
+        player.stats.set("STR", 15);
+    };
+    Champion &ann = ring.join("Ann", giant), &ben = ring.join("Ben", giant);
+    ring.join_party(ann, ben);
+    Spectator leaders(ann), followers(ben);
+    const Battle& battle = ring.fight(ann, {ring.monster("Cerberus")}, {ring.monster("Dragon"), ring.monster("Wolf")});
+    ann.choose({"Flee"});
+    EXPECT_TRUE(leaders.times("NO ESCAPE") == 1 && ann.may_choose());
+
+    attack_until([&] { return battle.recap() || followers.times("Reinforcements!") > 0; });
+    ASSERT_EQ(ben.battle()->fighters().enemies().size(), 2u);
+    EXPECT_EQ(ben.battle()->fighters().enemies()[1]->name, "Wolf");
+    attack_until([&] { return battle.recap(); });
+    for (const Spectator* screen : {&leaders, &followers}) {
+        for (const char* once : {"Reinforcements!", "intro"}) EXPECT_EQ(screen->times(once), 1) << once;
+    }
+    EXPECT_EQ(battle.recap()->gold.total, ring.monster("Cerberus").gold + ring.monster("Wolf").gold / 2);
+}
+
+TEST_F(Fights, TheLeaderChoosesForASilentFriendButNotFromHisBag) {
+    Champion &ann = ring.join("Ann"), &ben = ring.join("Ben", knowing("Mage", {"Frost Needle"}));
+    ring.join_party(ann, ben);
+    const Battle& battle = ring.fight(ann, {dummy()});
+    ann.choose({"Attack"});
+    ring.pass_until([&] { return ben.may_choose(); });
+    ring.pass(balance::SILENT_MEMBER - 200ms);
+    EXPECT_FALSE(ann.may_choose());
+    ann.choose({"Item"});
+    EXPECT_EQ(battle.message(), "No usable items.");
+    ann.press(MenuKey::back);
+    ann.choose({"Magic", "Frost Needle"});
+    ring.pass(200ms);
+    EXPECT_FALSE(ben.may_choose());
+    EXPECT_THAT(ben.battle()->message(), HasSubstr("Ben uses Frost Needle"));
+}
+
+TEST_F(Fights, AFallenLeaderRefereesOnAndAPhoenixDownBringsHimBack) {
+    Champion &ann = ring.join("Ann", [](Player&her) { her.hp = 1; }), &ben = ring.join("Ben", knowing("Cleric", {}));
+    ring.join_party(ann, ben);
+    const Battle& battle = ring.fight(ann, {dummy()});
+    attack_until([&] { return !battle.local()->is_alive(); });
+    const Inventory before = ben.me().inventory;
+    ben.choose({"Item", "Phoenix Down"}, "Ann");
+    EXPECT_EQ(ben.me().inventory, before); // until it is reported
+    ring.let_lines_settle();
+    EXPECT_EQ(ben.battle()->fighters().order().back(), "Ann");
+    EXPECT_EQ(ann.record().hp(), 8);
+    EXPECT_EQ(std::ranges::find(ben.me().inventory.stacks, *find_item("Phoenix Down"), &StackedItem::item)->quantity,
+              2);
+}
+
+TEST_F(Fights, LevelsAreCelebratedWhenTheRecapHasBeenSeen) {
+    Champion &ann = ring.join("Ann", knowing("Warrior", {})), &ben = ring.join("Ben", veteran("", 9));
+    ring.join_party(ann, ben);
+    int celebrations = 0;
+    ben.on_up = [&](const json::object& packet) { celebrations += packet.at("type") == "level_up_fx"; };
+    Monster slime = ring.monster("Slime");
+    slime.exp = 3 * exp_to_next_level_for(9);
+    const Battle& battle = ring.fight(ann, {slime});
+    ben.line.cut_until(ring.now() + 3s);
+    attack_until([&] { return battle.recap(); });
+    ann.press(MenuKey::other); // too early
+    ring.pass(1s);
+    ASSERT_TRUE(ann.battle());
+    ann.press(MenuKey::other);
+
+    // Ben hears of the victory and its end in one moment.
+    ring.pass_until([&] { return ben.battle()->recap(); });
+    EXPECT_FALSE(ann.battle());
+    EXPECT_GT(ben.me().level, 10);
+    ring.pass(600ms);
+    EXPECT_TRUE(ben.battle() && celebrations == 0);
+    ring.pass(200ms);
+    EXPECT_FALSE(ben.battle());
+    EXPECT_EQ(celebrations, ben.me().level - 10); // that of level 10 waits for the class
+    EXPECT_TRUE(ben.me().class_selecting);
+    EXPECT_EQ(ben.record().whole("level"), ben.me().level);
+}
+
+TEST_F(Fights, AStartWithoutAnAnswerIsGivenUpAndALateAnswerStillCounts) {
+    Champion& ann = ring.join("Ann");
+    ann.line.cut_until(ring.now() + 8s);
+    ASSERT_TRUE(ann.net().start_encounter({ring.monster("Slime")}, {}));
+    EXPECT_FALSE(ann.net().start_encounter({ring.monster("Slime")}, {}));
+    ring.pass(balance::START_PATIENCE);
+    EXPECT_FALSE(ann.net().in_fight() || ann.me().in_combat);
+    ring.let_lines_settle();
+    ASSERT_TRUE(ann.battle());
+    ring.pass(balance::TRANSITION);
+    attack_until([&] { return ann.battle()->recap(); });
+}
+
+} // namespace
+} // namespace qm

@@ -1,0 +1,122 @@
+// A fight as the second state of the play screen.
+#include <gtest/gtest.h>
+
+#include "battle/battle.h"
+#include "model/job_class.h"
+#include "net/network_client.h"
+#include "tools/playground.h"
+
+namespace qm {
+namespace {
+
+class FightOnScreen : public testing::Test {
+protected:
+    static Monster slime(std::int64_t hp, std::int64_t atk = 0) { return Monster("Slime", hp, 0, atk, 1); }
+
+    // He attacks whenever he may.
+    void fight_until(Guest& leader, const std::function<bool()>& done) {
+        for (int rounds = 0; !done(); ++rounds) {
+            ASSERT_LT(rounds, 300);
+            if (leader.net().battle() && leader.net().battle()->menu()) leader.press(Key::enter);
+            ground.pass(250ms);
+        }
+    }
+    static void give(Guest& guest, Event::Kind kind) {
+        Event event;
+        event.kind = kind;
+        guest.give(event);
+        guest.frame();
+    }
+
+    Playground ground;
+};
+
+TEST_F(FightOnScreen, ItTakesTheScreenAndTheKeysAndGivesThemBack) {
+    Guest &ann = ground.join("Ann"), &ben = ground.join("Ben");
+    ann.lead(ben);
+    ann.press(Key('o'));
+    ben.press(Key::escape);
+    ann.key_down(Key::down);
+    ann.frame();
+    ASSERT_TRUE(ann.net().start_encounter({slime(1)}, {}));
+    ground.pass(100ms);
+    EXPECT_FALSE(ben.shows("Log out"));
+    EXPECT_LE(ann.grip(), Grip::fixture);
+    ASSERT_TRUE(ben.shows("Slime"));
+
+    ann.press(Key::enter); // the transition
+    ground.pass(400ms);
+    ann.key_repeats(Key::down); // held since the map
+    ann.frame();
+    EXPECT_TRUE(ann.shows("Your turn!"));
+    EXPECT_EQ(ann.net().battle()->state(), BattleState::menu);
+    EXPECT_EQ(ann.net().battle()->menu()->cursor(), 0u);
+    ann.key_up(Key::down);
+    ann.hears({{"type", "announce"}, {"message", "Hear, hear"}});
+    ann.frame();
+    EXPECT_TRUE(ann.shows("Hear, hear"));
+    ann.photograph("fight_menu");
+
+    give(ann, Event::Kind::close_window);
+    ben.press(Key::escape);
+    EXPECT_FALSE(ann.has_left() || ben.shows("Log out"));
+
+    fight_until(ann, [&] {
+        if (ben.net().battle()->menu()) ben.press(Key('y'));
+        return ann.shows("PRESS ANY KEY");
+    });
+    ground.pass(700ms);
+    ben.photograph("fight_recap");
+    ben.press(Key::space);
+    EXPECT_TRUE(ben.shows("PRESS ANY KEY"));
+    ann.press(Key('q'));
+    ground.pass(300ms);
+    EXPECT_FALSE(ann.shows("Slime") || ben.shows("Slime"));
+    EXPECT_EQ(tile_of(ben.me()), tile_of(ann.me()));
+    EXPECT_EQ(ben.record().at("y"), ann.me().y);
+
+    ASSERT_TRUE(ann.net().start_encounter({slime(1)}, {}));
+    give(ann, Event::Kind::quit);
+    EXPECT_TRUE(ann.has_left());
+}
+
+TEST_F(FightOnScreen, ADefeatFadesIntoTheDeathScreenWhichTheNextFightCloses) {
+    Guest& ann = ground.join("Ann");
+    for (const int deaths : {1, 2}) {
+        ann.net().start_encounter({slime(5000, 500)}, {});
+        ground.pass(100ms);
+        EXPECT_FALSE(ann.shows("You have fallen..."));
+        fight_until(ann, [&] { return !ann.net().in_fight(); });
+        ground.pass(1s);
+        EXPECT_TRUE(ann.shows("Slime") && !ann.shows("You have fallen..."));
+        ann.photograph("fight_fade");
+        ground.pass(2s);
+        EXPECT_TRUE(ann.shows("You have fallen..."));
+        EXPECT_EQ(ann.record().at("deaths"), deaths);
+    }
+    ann.press(Key::space);
+    ground.pass(100ms);
+    EXPECT_FALSE(ann.shows("You have fallen...") || ann.shows("Slime"));
+    EXPECT_EQ(ann.me().hp, ann.me().max_hp);
+    ann.photograph("fight_woken");
+}
+
+TEST_F(FightOnScreen, TheClassIsAskedForWhenTheRecapHasClosed) {
+    Guest& ann = ground.join("Ann", [](Player& her) {
+        her.level = 9;
+        her.exp = exp_to_next_level_for(9) - 1;
+    });
+    Monster prey = slime(1);
+    prey.exp = 5;
+    ann.net().start_encounter({prey}, {});
+    fight_until(ann, [&] { return ann.shows("PRESS ANY KEY"); });
+    ground.pass(1s);
+    EXPECT_EQ(ann.me().level, 10);
+    EXPECT_FALSE(ann.shows("Warrior"));
+    ann.press(Key::enter);
+    ground.pass(200ms);
+    EXPECT_TRUE(ann.shows("Warrior"));
+}
+
+} // namespace
+} // namespace qm
