@@ -24,7 +24,8 @@ fail() {
 BUILD_PACKAGES=(g++ cmake ninja-build ccache openssl pkg-config
     libboost1.81-dev libboost-json1.81-dev libfmt-dev libssl-dev zlib1g-dev libgtest-dev libgmock-dev libbenchmark-dev
     libvorbis-dev)
-CLIENT_PACKAGES=(libsdl2-dev libsdl2-image-dev libsdl2-mixer-dev libsdl2-ttf-dev libepoxy-dev)
+CLIENT_PACKAGES=(libsdl2-dev libsdl2-image-dev libsdl2-mixer-dev libsdl2-ttf-dev libepoxy-dev
+    fonts-noto-color-emoji)
 TEST_PACKAGES=(clang-format-14 xvfb xauth libgl1-mesa-dri)
 
 # install_packages NAME...: brings what is missing, and asks for the administrator's password only then.

@@ -106,6 +106,10 @@ std::vector<PointF> line_band(std::span<const PointF> named, float width, bool c
     return band;
 }
 
+void draw_emoji(Canvas& canvas, const Font& font, std::string_view text, Point at, std::uint8_t alpha) {
+    for (const auto& [x, picture] : font.emoji_in(text)) canvas.draw(picture, {at.x + x, at.y}, {.alpha = alpha});
+}
+
 } // namespace
 
 Canvas::Canvas(Size size) : size_(size), clip_(area()) {}
@@ -288,11 +292,11 @@ void Canvas::text(const Font& font, std::string_view text, Point at, Rgba colour
     if (align == Align::centre) at.x -= picture.width() / 2;
     if (align == Align::right) at.x -= picture.width();
     put_text(text, picture, at, {.alpha = colour.a, .tint = colour.rgb()});
+    draw_emoji(*this, font, text, at, colour.a);
 }
 
 void Canvas::text_in(const Font& font, std::string_view text, const Rect& rect, Rgba colour) {
-    const Image picture = font.picture(text);
-    put_text(text, picture, centred(picture.size(), rect.centre()).at(), {.alpha = colour.a, .tint = colour.rgb()});
+    this->text(font, text, centred(font.picture(text).size(), rect.centre()).at(), colour);
 }
 
 void Canvas::outlined_text(const Font& font, std::string_view text, Point at, Rgba colour, Align align, int edge,
@@ -302,6 +306,7 @@ void Canvas::outlined_text(const Font& font, std::string_view text, Point at, Rg
     if (align == Align::centre) at.x -= letters / 2;
     if (align == Align::right) at.x -= letters;
     put_text(text, picture, {at.x - edge, at.y - edge}, {.alpha = colour.a});
+    draw_emoji(*this, font, text, at, colour.a);
 }
 
 } // namespace qm

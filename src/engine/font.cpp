@@ -4,10 +4,14 @@
 
 #include <algorithm>
 #include <functional>
+#include <utility>
 
 #include "base/assets.h"
 #include "base/log.h"
 #include "base/lru_cache.h"
+#include "base/text.h"
+#include "engine/emoji.h"
+#include "engine/emoji_font.h"
 #include "engine/pixel_math.h"
 
 namespace qm {
@@ -40,6 +44,11 @@ std::string printable(std::string_view text) {
 
 bool starts_letter(char byte) { return (static_cast<unsigned char>(byte) & 0xC0) != 0x80; }
 
+// Every emoji and joiner begins with such a byte, and hardly any of the game's own texts has one.
+bool may_hold_emoji(std::string_view text) {
+    return std::any_of(text.begin(), text.end(), [](unsigned char byte) { return byte >= 0xE2; });
+}
+
 struct FreeSurface {
     void operator()(SDL_Surface* surface) const { SDL_FreeSurface(surface); }
 };
@@ -61,12 +70,22 @@ struct Font::Face {
 };
 
 struct Font::Kept {
-    explicit Kept(std::size_t texts) : pictures(texts), widths(4 * texts), lines(texts) {}
+    Kept(std::size_t texts, std::vector<std::string> emoji_files)
+        : pictures(texts), widths(4 * texts), lines(texts), emoji(std::move(emoji_files)) {}
 
     LruCache<TextKey, Image, TextKeyHash> pictures;
     LruCache<TextKey, int, TextKeyHash> widths;
     LruCache<TextKey, std::vector<std::string>, TextKeyHash> lines;
+    EmojiFont emoji;
     std::uint64_t rendered = 0, last_font = 0;
+};
+
+// A run of letters, or one emoji: its picture or, where there is none, the letters of its shortcut.
+struct Font::Piece {
+    std::size_t begin = 0; // in the text
+    std::string letters;
+    char32_t emoji = 0;
+    int width = 0;
 };
 
 Font::Font(std::unique_ptr<Face> face, int size, Kept& kept)
@@ -79,14 +98,60 @@ Font::Font(std::unique_ptr<Face> face, int size, Kept& kept)
 
 Font::~Font() = default;
 
-int Font::measure(const std::string& text) const {
-    int width = 0;
-    if (!face_) return int(std::count_if(text.begin(), text.end(), starts_letter)) * size_ / 2;
-    TTF_SizeUTF8(face_->font, text.c_str(), &width, nullptr);
-    return width;
+std::vector<Font::Piece> Font::pieces(std::string_view text) const {
+    std::vector<Piece> found;
+    bool in_run = false;
+    for (std::size_t place = 0; place < text.size();) {
+        const std::size_t begin = place;
+        const char32_t character = next_character(text, place).value_or(U'?');
+        if (is_zero_width_char(character)) {
+            in_run = false;
+        } else if (is_emoji_char(character) && kept_.emoji.has(character)) {
+            found.push_back({begin, {}, character});
+            in_run = false;
+        } else if (is_emoji_char(character) && !first_shortcut(character).empty()) {
+            found.push_back({begin, std::string(first_shortcut(character)), character});
+            in_run = false;
+        } else {
+            if (!std::exchange(in_run, true)) found.push_back({begin});
+            found.back().letters += printable(text.substr(begin, place - begin));
+        }
+    }
+    for (Piece& piece : found) piece.width = piece.letters.empty() ? EmojiFont::cell(height_).w : measure(piece.letters);
+    return found;
+}
+
+std::vector<Font::PlacedEmoji> Font::emoji_in(std::string_view text) const {
+    std::vector<PlacedEmoji> found;
+    if (!may_hold_emoji(text)) return found;
+    int x = 0;
+    for (const Piece& piece : pieces(text)) {
+        if (piece.letters.empty()) found.push_back({x, kept_.emoji.picture(piece.emoji, height_)});
+        x += piece.width;
+    }
+    return found;
+}
+
+int Font::measure(const std::string& letters) const {
+    const TextKey key{id_, 0, letters};
+    if (const int* known = kept_.widths.find(key)) return *known;
+    int width = int(std::count_if(letters.begin(), letters.end(), starts_letter)) * size_ / 2;
+    if (face_) TTF_SizeUTF8(face_->font, letters.c_str(), &width, nullptr);
+    return kept_.widths.put(key, width);
 }
 
 std::size_t Font::fitting(std::string_view text, int width) const {
+    // Measuring takes as long as the text is, and a line holds no more letters than pixels.
+    text = first_characters(text, std::size_t(std::max(0, width)) + 1);
+    if (!may_hold_emoji(text)) return fitting_letters(text, width);
+    for (const Piece& piece : pieces(text)) {
+        if (piece.width > width) return piece.begin + (piece.emoji ? 0 : fitting_letters(piece.letters, width));
+        width -= piece.width;
+    }
+    return text.size();
+}
+
+std::size_t Font::fitting_letters(std::string_view text, int width) const {
     int letters = width / std::max(1, size_ / 2), extent = 0;
     if (face_) TTF_MeasureUTF8(face_->font, printable(text).c_str(), std::max(0, width), &extent, &letters);
     std::size_t end = 0;
@@ -98,12 +163,27 @@ std::size_t Font::fitting(std::string_view text, int width) const {
 
 int Font::width(std::string_view text) const {
     if (text.empty()) return 0;
-    const TextKey key{id_, 0, printable(text)};
-    if (const int* known = kept_.widths.find(key)) return *known;
-    return kept_.widths.put(key, measure(key.text));
+    if (!may_hold_emoji(text)) return measure(printable(text));
+    int sum = 0;
+    for (const Piece& piece : pieces(text)) sum += piece.width;
+    return sum;
 }
 
 Pixels Font::render(const std::string& text, bool smooth) const {
+    if (!may_hold_emoji(text)) return render_letters(text, smooth);
+    Pixels line({width(text), height_});
+    int x = 0;
+    for (const Piece& piece : pieces(text)) {
+        const Pixels letters = piece.letters.empty() ? Pixels() : render_letters(piece.letters, smooth);
+        for (int y = 0; y < std::min(letters.size.h, height_); ++y) {
+            std::copy_n(letters.row(y), std::min(letters.size.w, piece.width), line.row(y) + x);
+        }
+        x += piece.width;
+    }
+    return line;
+}
+
+Pixels Font::render_letters(const std::string& text, bool smooth) const {
     if (!face_) return {};
     ++kept_.rendered;
     const SDL_Color white{255, 255, 255, 255};
@@ -158,13 +238,25 @@ Image Font::outlined_picture(std::string_view text, Rgb colour, Rgb edge_colour,
     return kept_.pictures.put(std::move(key), Image(std::move(result)));
 }
 
-Fonts::Fonts(const Assets& assets, std::size_t texts_kept)
-    : assets_(assets), kept_(std::make_unique<Font::Kept>(std::max<std::size_t>(1, texts_kept))) {
+std::vector<std::string> Fonts::usual_emoji_files() {
+    return {"C:/Windows/Fonts/seguiemj.ttf",
+            "C:/Windows/Fonts/seguisym.ttf",
+            "/usr/share/fonts/truetype/noto/NotoColorEmoji.ttf",
+            "/usr/share/fonts/noto/NotoColorEmoji.ttf",
+            "/usr/share/fonts/google-noto-emoji/NotoColorEmoji.ttf",
+            "/system/fonts/NotoColorEmoji.ttf",
+            "/System/Library/Fonts/Apple Color Emoji.ttc"};
+}
+
+Fonts::Fonts(const Assets& assets, std::size_t texts_kept, std::vector<std::string> emoji_files)
+    : assets_(assets),
+      kept_(std::make_unique<Font::Kept>(std::max<std::size_t>(1, texts_kept), std::move(emoji_files))) {
     if (TTF_Init() != 0) log_line("[FONT][ERR] {}", TTF_GetError());
 }
 
 Fonts::~Fonts() {
     fonts_.clear();
+    kept_.reset();
     if (TTF_WasInit()) TTF_Quit();
 }
 

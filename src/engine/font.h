@@ -14,6 +14,7 @@ namespace qm {
 class Assets;
 
 // One typeface at one size, got from Fonts. Whatever it renders or measures is kept there, so ask as often as you like.
+// Emoji come from the system's font for them, as high as the line; without one they are written as their shortcuts.
 class Font {
 public:
     ~Font();
@@ -30,16 +31,27 @@ public:
     // `edge` pixels larger on each side. Without `smooth` the letters have hard edges, as small names on a map need.
     Image outlined_picture(std::string_view text, Rgb colour, Rgb edge_colour, int edge, bool smooth = true) const;
 
+    // Emoji keep their own colours, so both pictures leave gaps for them. These go into the gaps.
+    struct PlacedEmoji {
+        int x;
+        Image picture;
+    };
+    std::vector<PlacedEmoji> emoji_in(std::string_view text) const;
+
 private:
     friend class Fonts;
     friend std::vector<std::string> wrap_words(const Font& font, std::string_view text, int width);
     friend std::string ellipsize(const Font& font, std::string_view text, int width);
     struct Face;
     struct Kept;
+    struct Piece;
     Font(std::unique_ptr<Face> face, int size, Kept& kept);
 
+    std::vector<Piece> pieces(std::string_view text) const;
     Pixels render(const std::string& text, bool smooth) const;
-    int measure(const std::string& text) const;
+    Pixels render_letters(const std::string& letters, bool smooth) const;
+    int measure(const std::string& letters) const;
+    std::size_t fitting_letters(std::string_view letters, int width) const;
     // How many bytes of the text's beginning are no wider; never half a letter.
     std::size_t fitting(std::string_view text, int width) const;
 
@@ -53,9 +65,14 @@ private:
 class Fonts {
 public:
     static constexpr std::string_view DEFAULT_FILE = "fonts/ByteBounce.ttf";
+    static constexpr std::string_view CHAT_FILE = "fonts/MedodicaRegular.otf";
+
+    // Where systems keep their emoji.
+    static std::vector<std::string> usual_emoji_files();
 
     // `texts_kept` bounds the number of pictures of text in memory.
-    explicit Fonts(const Assets& assets, std::size_t texts_kept = 1024);
+    explicit Fonts(const Assets& assets, std::size_t texts_kept = 1024,
+                   std::vector<std::string> emoji_files = usual_emoji_files());
     ~Fonts();
     Fonts(const Fonts&) = delete;
     Fonts& operator=(const Fonts&) = delete;

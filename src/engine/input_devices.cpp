@@ -44,6 +44,7 @@ Event wheel_event(const SDL_MouseWheelEvent& from) {
     const int turned = from.direction == SDL_MOUSEWHEEL_FLIPPED ? -1 : 1;
     Event event = mouse_event(Event::Kind::wheel, from.mouseX, from.mouseY);
     event.steps = {from.x * turned, from.y * turned};
+    event.shift = (SDL_GetModState() & KMOD_SHIFT) != 0;
     return event;
 }
 

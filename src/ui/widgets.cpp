@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "base/text.h"
+#include "engine/emoji.h"
 
 namespace qm {
 namespace {
@@ -87,7 +88,13 @@ void draw_checkbox(Canvas& canvas, const Font& font, const Rect& box, std::strin
 std::size_t TextField::before(std::size_t place) const {
     if (place > 0) --place;
     while (place > 0 && (text_[place] & 0xC0) == 0x80) --place;
-    return place;
+    // What can't be seen goes with the character before it.
+    std::size_t end = place;
+    return place > 0 && is_zero_width_char(next_character(text_, end).value_or(0)) ? before(place) : place;
+}
+
+bool TextField::is_too_long() const {
+    return text_.size() > (kind_ == Kind::message ? first_characters(text_, LONGEST_MESSAGE).size() : LONGEST);
 }
 
 std::size_t TextField::after(std::size_t place) const {
@@ -99,8 +106,12 @@ void TextField::write(std::string_view text) {
     for (std::size_t place = 0; place < text.size();) {
         const std::size_t begin = place;
         const auto letter = next_character(text, place);
-        if (!letter || !is_printable(*letter) || text_.size() + place - begin > LONGEST) continue;
+        if (!letter || !is_printable(*letter)) continue;
         text_.insert(caret_, text.substr(begin, place - begin));
+        if (is_too_long()) {
+            text_.erase(caret_, place - begin);
+            return;
+        }
         caret_ += place - begin;
     }
 }
@@ -139,7 +150,7 @@ bool TextField::handle(const Event& event) {
 
 // The beginning of the text, up to a place in it, as the player sees it.
 std::string TextField::shown(std::size_t bytes) const {
-    if (kind_ == Kind::plain) return text_.substr(0, bytes);
+    if (kind_ != Kind::secret) return text_.substr(0, bytes);
     std::string stars;
     for (std::size_t place = 0; place < bytes; place = after(place)) stars += '*';
     return stars;

@@ -42,19 +42,23 @@ void draw_checkbox(Canvas& canvas, const Font& font, const Rect& box, std::strin
 // One line of text that the player writes.
 class TextField {
 public:
-    // What is secret shows only how long it is.
-    enum class Kind { plain, secret };
+    // What is secret shows only how long it is. A message may be much longer than the others.
+    enum class Kind { plain, secret, message };
     explicit TextField(Kind kind, std::string text = {}) : kind_(kind), text_(std::move(text)), caret_(text_.size()) {}
 
     const std::string& text() const { return text_; }
+    std::string_view before_caret() const { return std::string_view(text_).substr(0, caret_); }
+    // At the caret, as far as there is room.
+    void write(std::string_view text);
     // Takes what is typed while the field is the chosen one. Says whether the event was for it.
     bool handle(const Event& event);
     void draw(Canvas& canvas, const Font& font, const Rect& field, bool chosen, Tick now) const;
 
 private:
-    static constexpr std::size_t LONGEST = 200; // bytes
+    static constexpr std::size_t LONGEST = 200;          // bytes
+    static constexpr std::size_t LONGEST_MESSAGE = 2000; // characters
 
-    void write(std::string_view text);
+    bool is_too_long() const;
     std::size_t before(std::size_t place) const;
     std::size_t after(std::size_t place) const;
     std::string shown(std::size_t bytes) const;

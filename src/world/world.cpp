@@ -101,6 +101,7 @@ void World::update(Tick now, Size screen, std::optional<Direction> held) {
     PlayerFigure* own = player ? crowd_.find(player->id) : nullptr;
     if (own) steer(*player, own->walker, held, passed);
     people_.update(passed);
+    overheads_.update(now);
 
     const MapDocument& map = map_.document();
     if (own) {
@@ -160,6 +161,7 @@ void World::draw(Canvas& canvas) {
                                .people = people_,
                                .doors = doors_,
                                .sky = *sky_,
+                               .overheads = &overheads_,
                                .local_id = player ? std::string_view(player->id) : std::string_view(),
                                .sees_invisible = player && player->staff.is_gm,
                                .tints = has_option("Tint Overlay", true),
@@ -236,6 +238,13 @@ bool World::travel(const Place& to, Arrival why) {
     teleports_.pause(until);
     if (why != Arrival::with_leader) steps_.freeze(until);
     return true;
+}
+
+void World::levelled_up(const PlayerPtr& player, std::int64_t level, Tile tile) {
+    if (!in_play_ || MapId(player->map) != map_.id()) return;
+    log_line("[LEVELUP][FX][SPAWN] level={} at tile=({},{}) for {}", level, tile.x, tile.y, player->name);
+    sounds_.play("level_up");
+    overheads_.level_up(player->id, tile);
 }
 
 void World::door_changed(const MapId& map, Tile tile, bool open) {

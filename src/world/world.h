@@ -75,12 +75,14 @@ public:
     const Collision& ground() const { return collision_; }
     // The square that a player's picture fills on a screen of this size. Nothing for one who isn't shown on this map.
     std::optional<Rect> on_screen(std::string_view player_id, Size screen) const;
+    Overheads& overheads() { return overheads_; }
 
     void walk(const PlayerPtr& player, const WalkedStep& step) override;
     void placed(const PlayerPtr& player) override;
     bool travel(const Place& to, Arrival why) override;
     void left(const PlayerPtr& player) override;
     void sheet_arrived(const std::string&) override { parts_.sheets.look_again(); }
+    void levelled_up(const PlayerPtr& player, std::int64_t level, Tile tile) override;
     void door_changed(const MapId& map, Tile tile, bool open) override;
     void townsman_changed(const TownsmanState& state) override;
     void time_told(const ClockReading& clock) override;
@@ -111,6 +113,7 @@ private:
     Camera camera_;
     Crowd crowd_;
     Townspeople people_;
+    Overheads overheads_;
     DoorBook doors_;
     Collision collision_;
     LocalSteps steps_;

@@ -44,5 +44,15 @@ TEST(TextField, WritesWhereTheCaretIs) {
     EXPECT_FALSE(field.handle(key(Key::tab)));
 }
 
+TEST(TextField, AMessageIsCountedInCharacters) {
+    TextField field(TextField::Kind::message);
+    for (int i = 0; i < 2100; ++i) field.write("ë");
+    EXPECT_EQ(field.text().size(), 4000u);
+
+    TextField loving(TextField::Kind::message, "a\u2764\uFE0F");
+    loving.handle(key(Key::backspace));
+    EXPECT_EQ(loving.text(), "a") << "the heart goes with its selector";
+}
+
 } // namespace
 } // namespace qm

@@ -31,7 +31,7 @@ void answer(GameServer& server, Session& session, std::string_view type, bool su
 
 // Names that would speak with the game's own voice.
 bool is_reserved_name(std::string_view name) {
-    for (const char* reserved : {"server", "system", "announce", "you"}) {
+    for (const char* reserved : {"server", "system", "announce", "announcement", "you"}) {
         if (equal_ignoring_case(name, reserved)) return true;
     }
     return false;

@@ -9,6 +9,8 @@
 #include "world/draw/ambient_art.h"
 #include "world/draw/night.h"
 #include "world/draw/signs.h"
+#include "world/draw/bubbles.h"
+#include "world/draw/popups.h"
 #include "world/draw/tiles.h"
 #include "world/draw/weather.h"
 #include "world/sky/sky.h"
@@ -24,6 +26,8 @@ bool stoves_burn(const Scene& scene) { return scene.sky.season() != "summer"; }
 bool flashes(const Scene& scene) { return scene.sky.lightning().strike().has_value(); }
 bool has_clouds(const Scene& scene) { return !scene.map.nature().dry; }
 bool has_nights(const Scene& scene) { return !scene.map.nature().always_day; }
+bool has_level_ups(const Scene& scene) { return scene.overheads && !scene.overheads->level_ups().empty(); }
+bool has_bubbles(const Scene& scene) { return scene.overheads && !scene.overheads->bubbles().empty(); }
 
 // Names hang from a point above the head that follows the tile and not the figure, so they don't shake while it walks.
 Point name_anchor(const FrameContext& frame, Point corner) {
@@ -52,10 +56,12 @@ const WorldFrame::Stage WorldFrame::STAGES[] = {
     {"smoke",            stoves_burn,       &WorldFrame::plain<draw_smoke>},
     {"rain, snow",       always,            &WorldFrame::plain<draw_falling>},
     {"lightning",        flashes,           &WorldFrame::plain<draw_lightning>},
+    {"level up",         has_level_ups,     &WorldFrame::draw_level_ups},
     {"status signs",     always,            &WorldFrame::plain<draw_status_signs>},
     {"names",            always,            &WorldFrame::draw_names},
     {"clouds",           has_clouds,        &WorldFrame::plain<draw_clouds>},
     {"night",            has_nights,        &WorldFrame::draw_night},                // what follows is not darkened
+    {"bubbles",          has_bubbles,       &WorldFrame::draw_speech},
 };
 // clang-format on
 
@@ -118,6 +124,10 @@ void WorldFrame::draw_upper_objects(const FrameContext& frame) {
 }
 
 void WorldFrame::draw_night(const FrameContext& frame) { night_->draw(frame); }
+
+void WorldFrame::draw_level_ups(const FrameContext& frame) { draw_popups(frame, fonts_); }
+
+void WorldFrame::draw_speech(const FrameContext& frame) { draw_bubbles(frame, fonts_); }
 
 void WorldFrame::draw_names(const FrameContext& frame) {
     const int tile_size = frame.document().tile_size();

@@ -12,6 +12,7 @@
 #include "world/draw/chunks.h"
 #include "world/draw/view.h"
 #include "world/map_state.h"
+#include "world/overheads.h"
 #include "world/townspeople.h"
 
 namespace qm {
@@ -29,6 +30,7 @@ struct Scene {
     const Townspeople& people;
     const DoorBook& doors;
     const Sky& sky;
+    const Overheads* overheads = nullptr;
     // Whom the screen belongs to; empty when nobody plays, as behind the login form.
     std::string_view local_id{};
     bool sees_invisible = false; // game masters do
@@ -73,7 +75,9 @@ private:
     void draw_actors(const FrameContext& frame);
     void draw_roofs(const FrameContext& frame);
     void draw_upper_objects(const FrameContext& frame);
+    void draw_level_ups(const FrameContext& frame);
     void draw_names(const FrameContext& frame);
+    void draw_speech(const FrameContext& frame);
     void draw_night(const FrameContext& frame);
     // For a stage that keeps nothing.
     template <void (*Draw)(const FrameContext&)>

@@ -30,6 +30,7 @@ TEST(Registration, RefusesWithAReason) {
              Case{{{"username", "aLICE"}, {"password", password}}, "Username already exists"},
              Case{{{"username", "leftover"}, {"password", password}}, "Username already exists"},
              Case{{{"username", "Server"}, {"password", password}}, "Username already exists"},
+             Case{{{"username", "Announcement"}, {"password", password}}, "Username already exists"},
          }) {
         Seat& seat = table.connect();
         json::object packet = c.fields;

@@ -1,0 +1,10 @@
+#pragma once
+
+#include "world/draw/frame.h"
+
+namespace qm {
+
+// Words that stand over a player for a moment and fade: "LEVEL UP".
+void draw_popups(const FrameContext& frame, Fonts& fonts);
+
+} // namespace qm
