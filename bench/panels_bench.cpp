@@ -20,9 +20,20 @@ struct Row {
     void (*open)(Playground& ground, Guest& guest);
 };
 
+void fill_chat(Guest& guest, int messages) {
+    std::string words;
+    for (int i = 0; i < 12; ++i) words += " and so it went on, long :)";
+    for (int i = 0; i < messages; ++i) {
+        guest.hears({{"type", "chat"}, {"player_id", "Ann"}, {"message", std::to_string(i) + words}});
+    }
+    guest.press(Key::end);
+}
+
 // One row for each panel. The guest is a game master, and has the bar and the minimap before him.
 const Row ROWS[] = {
     {"the fixtures", 1.5, [](Playground&, Guest&) {}},
+    {"a chat of 200 long messages", 1.5, [](Playground&, Guest& guest) { fill_chat(guest, 200); }},
+    {"the friends", 1.5, [](Playground&, Guest& guest) { guest.press(Key('f')); }},
     {"the inn's question", 2, [](Playground&, Guest& guest) { guest.talk_to("Hesta"); }},
     {"the online list", 2, [](Playground&, Guest& guest) { guest.press(Key('o')); }},
     {"a banner", 1.5,
@@ -62,6 +73,22 @@ bool measure(const Row& row) {
     return made() == before;
 }
 
+void measure_long_chat() {
+    const auto time_with = [](int messages) {
+        Playground ground;
+        Guest& guest = ground.join("Bob");
+        fill_chat(guest, messages);
+        ClientContext& context = guest.context();
+        const auto frame = [&] {
+            context.screens.update(context.clock.tick(), context.window.canvas().size());
+            context.screens.draw(context.window.canvas(), context.window.viewport());
+        };
+        return best_time(frame, 300);
+    };
+    const double few = time_with(5);
+    report("a frame with 200 messages", time_with(200), "with 5", few, 1.2);
+}
+
 void measure_miniature() {
     set_log_sink([](std::string_view) {});
     const Assets assets = Assets::find();
@@ -81,6 +108,7 @@ void measure_miniature() {
 int main() {
     bool quiet = true;
     for (const Row& row : ROWS) quiet = measure(row) && quiet;
+    measure_long_chat();
     measure_miniature();
     return quiet ? 0 : 1;
 }

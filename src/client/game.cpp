@@ -15,7 +15,6 @@ Game::Game(ClientContext& context)
       fight_begun_(context.io),
       player_(context.net.roster().local()),
       world_(context.world),
-      chat_(context),
       screen_(
           context, world_, around(), [this] { give(GameWish::leave); }, [this] { fight_begun_.put({}); }) {
     take_over_options();
@@ -45,13 +44,9 @@ void Game::update(Tick now, Size size) {
     if (chooses_class()) give(GameWish::choose_class);
     screen_.update(now, size);
     follow_music(now);
-    chat_.update(now);
 }
 
-void Game::draw(Canvas& canvas, const Pointer& pointer) {
-    screen_.draw(canvas, pointer);
-    if (!screen_.fight().is_shown()) chat_.draw(canvas);
-}
+void Game::draw(Canvas& canvas, const Pointer& pointer) { screen_.draw(canvas, pointer); }
 
 std::optional<Rect> Game::text_field() const { return screen_.stack().text_field(); }
 

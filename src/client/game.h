@@ -7,7 +7,6 @@
 #include "app/client_context.h"
 #include "base/random.h"
 #include "characters/surroundings.h"
-#include "client/chat_lines.h"
 #include "client/play_screen.h"
 
 namespace qm {
@@ -57,7 +56,6 @@ private:
     const PlayerPtr player_;
     Random random_;
     World world_;
-    ChatLines chat_;
     PlayScreen screen_;
     MapId music_; // the map whose music plays; none in a fight
 };

@@ -3,6 +3,8 @@
 #include <vector>
 
 #include "base/log.h"
+#include "panels/chat/box.h"
+#include "panels/company/friends.h"
 #include "panels/company/invitation.h"
 #include "panels/company/online_list.h"
 #include "panels/company/party_menu.h"
@@ -33,7 +35,9 @@ struct PlayScreen::Panels {
     Aiming        aiming{play};
     Banner        banner{play};
     BottomBar     bar{play};
+    ChatBox       chat{play};
     Dialogue      dialogue{play};
+    FriendsUI     friends{play};
     InnNight      inn_night{play};
     Invitation    invitation{play};
     Minimap       minimap{play};
@@ -45,6 +49,8 @@ struct PlayScreen::Panels {
         // The order of input: the first one that uses an event has it.
         {
             &inn_night,
+            &chat,
+            &friends,
             &minimap,
             &invitation,
             &dialogue,
@@ -60,7 +66,9 @@ struct PlayScreen::Panels {
             &minimap,
             &dialogue,
             &online_list,
+            &friends,
             &bar,
+            &chat,
             &banner,
             &status_message,
             &inn_night,
@@ -90,6 +98,13 @@ struct PlayScreen::Panels {
         {Key('4'),          Action::quick_spell, 0},
         {Key('5'),          Action::quick_spell, 1},
         {Key('6'),          Action::quick_spell, 2},
+        {Key('f'),          Action::friends},
+        {Key('t'),          Action::chat},
+        {Key::tab,          Action::chat_tab},
+        {Key::page_up,      Action::chat_page_up},
+        {Key::page_down,    Action::chat_page_down},
+        {Key::home,         Action::chat_oldest},
+        {Key::end,          Action::chat_newest},
     };
 
     // What opens when a townsman is spoken to. Whose role has no row says his line.
@@ -110,6 +125,14 @@ struct PlayScreen::Panels {
             case Action::quick_item:  return bar.use_quick_item(number);
             case Action::aim_spell:   return bar.arm_quick_spell(number, Play::AimBy::pointer);
             case Action::quick_spell: return bar.arm_quick_spell(number, Play::AimBy::keys);
+            case Action::friends:     return friends.toggle();
+
+            case Action::chat:           return chat.start_typing();
+            case Action::chat_tab:       return chat.next_tab();
+            case Action::chat_page_up:   return chat.scroll(ChatBox::Scroll::page_up);
+            case Action::chat_page_down: return chat.scroll(ChatBox::Scroll::page_down);
+            case Action::chat_oldest:    return chat.scroll(ChatBox::Scroll::oldest);
+            case Action::chat_newest:    return chat.scroll(ChatBox::Scroll::newest);
         }
     }
     // clang-format on

@@ -54,7 +54,8 @@ Image EmojiFont::render(char32_t emoji) {
     Pixels pixels({surface->w, surface->h});
     for (int y = 0; y < surface->h; ++y) {
         const auto* from = static_cast<const std::uint8_t*>(surface->pixels) + std::ptrdiff_t(y) * surface->pitch;
-        for (int x = 0; x < surface->w; ++x, from += 4) pixels.row(y)[x] = to_pixel({from[0], from[1], from[2], from[3]});
+        for (int x = 0; x < surface->w; ++x, from += 4)
+            pixels.row(y)[x] = to_pixel({from[0], from[1], from[2], from[3]});
     }
     return Image(std::move(pixels));
 }

@@ -9,8 +9,8 @@
 
 namespace qm {
 
-// The system's font of emoji in colour. It is looked for when the first emoji is needed. Such a font has its pictures in
-// one large size only, so each is rendered once, made small, and kept.
+// The system's font of emoji in colour. It is looked for when the first emoji is needed. Such a font has its pictures
+// in one large size only, so each is rendered once, made small, and kept.
 class EmojiFont {
 public:
     // The first of `files` that is a font counts.

@@ -117,7 +117,8 @@ std::vector<Font::Piece> Font::pieces(std::string_view text) const {
             found.back().letters += printable(text.substr(begin, place - begin));
         }
     }
-    for (Piece& piece : found) piece.width = piece.letters.empty() ? EmojiFont::cell(height_).w : measure(piece.letters);
+    for (Piece& piece : found)
+        piece.width = piece.letters.empty() ? EmojiFont::cell(height_).w : measure(piece.letters);
     return found;
 }
 

@@ -9,6 +9,13 @@ enum class Action : int {
     menu,
     minimap,
     online_list,
+    friends,
+    chat, // he begins to type
+    chat_tab,
+    chat_page_up,
+    chat_page_down,
+    chat_oldest,
+    chat_newest,
     // These come with the number of a slot of the bar, from 0.
     quick_item,
     aim_spell,   // its target is then chosen with the pointer

@@ -10,8 +10,8 @@
 
 namespace qm {
 
-// What floats over players' heads for a moment: the line that somebody said to those around him, and that he has reached
-// a level. Players are named by their ids, since they may leave meanwhile.
+// What floats over players' heads for a moment: the line that somebody said to those around him, and that he has
+// reached a level. Players are named by their ids, since they may leave meanwhile.
 class Overheads {
 public:
     static constexpr auto BUBBLE_TIME = 5s;
@@ -23,7 +23,7 @@ public:
     };
     struct LevelUp {
         std::string player_id;
-        Tile tile; // where it stays when he is gone
+        Tile tile;                // where it stays when he is gone
         std::optional<Tick> born; // in the first frame that shows it, so that none goes by behind a fight
     };
 

@@ -1,0 +1,55 @@
+#include "panels/chat/placement.h"
+
+#include "base/log.h"
+#include "base/numbers.h"
+
+namespace qm {
+namespace {
+
+constexpr Size SMALLEST{320, 140};
+constexpr int EDGE = 12;
+
+} // namespace
+
+ChatPlacement::ChatPlacement(Size screen) : screen_(screen), rect_(10, screen.h - 140, 400, 130) {}
+
+void ChatPlacement::fit(Size screen) {
+    if (screen == screen_) return;
+    screen_ = screen;
+    clamp_to_screen();
+}
+
+void ChatPlacement::grab(Point at) {
+    hold_ = Hold{at, rect_, at.x >= rect_.right() - EDGE, at.y >= rect_.bottom() - EDGE};
+    log_line("[CHAT][{}][START] at=({},{}) size=({}x{})", hold_->resizes() ? "RESIZE" : "DRAG", at.x, at.y, rect_.w,
+             rect_.h);
+}
+
+void ChatPlacement::move(Point to) {
+    if (!hold_) return;
+    const Point by = to - hold_->at;
+    if (!hold_->resizes()) rect_ = hold_->rect.moved(by.x, by.y);
+    if (hold_->right_edge) rect_.w = hold_->rect.w + by.x;
+    if (hold_->lower_edge) rect_.h = hold_->rect.h + by.y;
+    clamp_to_screen();
+}
+
+void ChatPlacement::release() {
+    if (!hold_) return;
+    if (hold_->resizes()) {
+        log_line("[CHAT][RESIZE][END] size=({}x{})", rect_.w, rect_.h);
+    } else {
+        log_line("[CHAT][DRAG][END]");
+    }
+    hold_.reset();
+}
+
+// A box that grows beyond the edge of the screen gives way to the other side.
+void ChatPlacement::clamp_to_screen() {
+    rect_.w = bound(rect_.w, SMALLEST.w, screen_.w);
+    rect_.h = bound(rect_.h, SMALLEST.h, screen_.h);
+    rect_.x = bound(rect_.x, 0, screen_.w - rect_.w);
+    rect_.y = bound(rect_.y, 0, screen_.h - rect_.h);
+}
+
+} // namespace qm

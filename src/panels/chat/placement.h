@@ -1,0 +1,39 @@
+#pragma once
+
+#include <optional>
+
+#include "engine/geometry.h"
+
+namespace qm {
+
+// Where the chat's box stands and how large it is. The player drags it by its body, and sizes it by its right and lower
+// edge; it never leaves the screen.
+class ChatPlacement {
+public:
+    // At the lower left.
+    explicit ChatPlacement(Size screen);
+
+    const Rect& rect() const { return rect_; }
+    void fit(Size screen);
+
+    // The pointer takes hold of the box, moves, and lets go.
+    void grab(Point at);
+    void move(Point to);
+    void release();
+    bool held() const { return hold_.has_value(); }
+
+private:
+    struct Hold {
+        Point at;
+        Rect rect; // as it was then
+        bool right_edge, lower_edge;
+        bool resizes() const { return right_edge || lower_edge; }
+    };
+    void clamp_to_screen();
+
+    Size screen_;
+    Rect rect_;
+    std::optional<Hold> hold_;
+};
+
+} // namespace qm

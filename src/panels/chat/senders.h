@@ -1,0 +1,30 @@
+// Who wrote a line of chat, and how that makes it look.
+#pragma once
+
+#include <string>
+#include <string_view>
+
+#include "engine/color.h"
+#include "net/picture/roster.h"
+#include "panels/chat/history.h"
+
+namespace qm {
+
+// What all spellings of a name have in common: "[GM] Ann" is "ann".
+std::string sender_key(std::string_view sender);
+bool is_local_sender(const Roster& roster, std::string_view sender);
+// nullptr for the game's own voices, and for who has left.
+PlayerPtr sender_player(const Roster& roster, const ChatMessage& message);
+
+struct MessageStyle {
+    Rgba background, border;
+    Rgb text, meta;
+};
+// By the kind of sender, with the colours that he has chosen himself.
+MessageStyle message_style(const Roster& roster, const ChatMessage& message);
+
+// The menu icon beside his name. Empty for one's own lines and for the game's.
+std::string_view sender_icon(const Roster& roster, const ChatMessage& message);
+inline constexpr std::string_view ANYBODYS_ICON = "lplayer";
+
+} // namespace qm

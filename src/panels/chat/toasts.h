@@ -1,0 +1,34 @@
+#pragma once
+
+#include <deque>
+#include <string>
+
+#include "engine/canvas.h"
+#include "engine/font.h"
+#include "panels/chat/history.h"
+
+namespace qm {
+
+// The lines that stand for a moment where the chat's box would be, while it is hidden.
+class Toasts {
+public:
+    struct Line {
+        std::string text;
+        Tick until;
+    };
+
+    explicit Toasts(const Font& font) : font_(font) {}
+
+    void push(const ChatMessage& message, const Rect& box, Tick now);
+    void clear() { lines_.clear(); }
+    void update(Tick now);
+    void draw(Canvas& canvas, const Rect& box) const;
+
+    const std::deque<Line>& lines() const { return lines_; }
+
+private:
+    const Font& font_;
+    std::deque<Line> lines_;
+};
+
+} // namespace qm

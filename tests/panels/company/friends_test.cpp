@@ -1,0 +1,76 @@
+#include "panels/company/friends.h"
+
+#include <gtest/gtest.h>
+
+#include "net/picture/roster.h"
+#include "tools/playground.h"
+
+namespace {
+
+using namespace qm;
+
+void ask(Guest& asker, const std::string& whom) {
+    asker.press(Key('t'));
+    asker.type("/friend " + whom);
+    asker.press(Key::enter);
+}
+
+TEST(Friends, ThoseOnlineComeFirstAndNobodyTwice) {
+    Roster roster;
+    for (const char* name : {"Ann", "zed", "Yan"}) {
+        auto player = std::make_shared<Player>(0, 0, name);
+        player->id = name;
+        roster.add(player);
+    }
+    roster.log_in(roster.find("Ann"));
+    roster.local()->friends = {"zed", "Abe", "Ann", "", " zed ", nullptr, "Yan"};
+    EXPECT_EQ(friend_entries(roster), (std::vector<FriendEntry>{{"Yan", true}, {"zed", true}, {"Abe", false}}));
+}
+
+TEST(Friends, AreMadeByKeyOrByClick) {
+    Playground ground;
+    Guest &ann = ground.join("Ann"), &bob = ground.join("Bob"), &cyd = ground.join("Cyd");
+    ann.press(Key('f'));
+    ann.photograph("friends_none");
+    ann.press(Key('f'));
+    ask(bob, "Ann");
+    ask(cyd, "Ann");
+    EXPECT_TRUE(ann.shows("Friend request from Bob"));
+    EXPECT_EQ(ann.grip(), Grip::halts);
+    ann.photograph("friends_request");
+
+    ann.key_down(Key::enter);
+    ann.frame();
+    ann.key_repeats(Key::enter);
+    ann.frame();
+    EXPECT_TRUE(ann.shows("Friend request from Cyd")) << "a held key answers only once";
+    ann.click("Accept");
+    for (Guest* guest : {&ann, &bob, &cyd}) {
+        guest->press(Key('f'));
+        EXPECT_EQ(std::ranges::count(guest->texts(), "Online"), guest == &ann ? 2 : 1);
+    }
+    ann.photograph("friends_list");
+}
+
+TEST(Friends, EscapeDeclinesFirstAndThenCloses) {
+    Playground ground;
+    Guest& ann = ground.join("Ann");
+    json::array many;
+    for (char letter = 'a'; letter <= 'o'; ++letter) many.emplace_back(std::string("friend_") + letter);
+    ann.hears({{"type", "friend_list"}, {"friends", many}});
+    ann.press(Key('f'));
+    EXPECT_FALSE(ann.shows("friend_m"));
+    ann.wheel(-5);
+    EXPECT_TRUE(ann.shows("friend_d") && ann.shows("friend_o"));
+
+    ann.hears({{"type", "friend_request"}, {"from", "Bob"}});
+    ann.frame();
+    ann.photograph("friends_both");
+    ann.press(Key::escape);
+    EXPECT_EQ(ann.sent("friend_decline").at(0).at("from"), "Bob");
+    EXPECT_TRUE(ann.shows("Friends (15)"));
+    ann.press(Key::escape);
+    EXPECT_EQ(ann.grip(), Grip::fixture);
+}
+
+} // namespace
