@@ -4,6 +4,7 @@
 #include <memory>
 
 #include "app/client_settings.h"
+#include "app/options.h"
 #include "app/typefaces.h"
 #include "engine/effect_sheets.h"
 #include "engine/sound/audio.h"
@@ -25,21 +26,20 @@ struct ClientContext {
     const ClientClock clock;
     asio::io_context io;
     const Assets assets;
-    // Those of the character who played last, so that the music of the login form is as loud as he wants it.
-    json::object options;
     AudioManager audio;
     Window window;
     Fonts fonts;
     const Typefaces type;
     const NetworkSettings network;
     NetworkClient net;
+    Options options;
 
     EffectSheets effects{assets};
     SheetStore sheets;
     Wardrobe wardrobe;
     MapShelf maps;
     WorldFrame world_frame;
-    const WorldParts world{assets, maps, sheets, wardrobe, world_frame, net, &audio};
+    const WorldParts world{assets, maps, sheets, wardrobe, world_frame, net, &audio, &options.all()};
 
     Screens screens;
 };

@@ -176,6 +176,7 @@ const std::vector<Field>& fields() {
         {"discord_link_prompt_last_ts",  "-n-p-", KEEPS, whole(ANY, &P::community, &C::prompt_last_ts)},
         {"discord_link_prompt_reason",   "-n-p-", KEEPS, text(&P::community, &C::prompt_reason)},
         {"friends",                 "-n---", KEEPS,  friends()},
+        {"time_played",             "-n---", RESETS, whole(NOT_NEGATIVE, &P::time_played)},
         {"options",                 "-n-p-", KEEPS,  options()},
         // clang-format on
     };

@@ -24,6 +24,9 @@ FrameLoop::~FrameLoop() {
         context_.io.restart();
         context_.io.run_for(10ms);
     }
+    // What it sent while it did so still leaves.
+    context_.io.restart();
+    context_.io.poll();
 }
 
 void FrameLoop::start(asio::awaitable<void> script) {
@@ -84,7 +87,7 @@ void FrameLoop::follow_text_field() {
 }
 
 void FrameLoop::draw_frame_rate() {
-    if (!context_.net.logged_in() || !bool_or(context_.options, "Show FPS", false)) return;
+    if (!context_.net.logged_in() || !context_.options.is_on(option::SHOW_FPS)) return;
     const Font& font = context_.type.small;
     const std::string text = fmt::format("{:5.1f} fps", rate_.frames_per_second());
     Canvas& canvas = context_.window.canvas();

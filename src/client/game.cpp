@@ -1,6 +1,5 @@
 #include "client/game.h"
 
-#include "app/options.h"
 #include "characters/class_choice.h"
 #include "characters/snapshot.h"
 #include "play/panel_stack.h"
@@ -17,23 +16,15 @@ Game::Game(ClientContext& context)
       world_(context.world),
       screen_(
           context, world_, around(), [this] { give(GameWish::leave); }, [this] { fight_begun_.put({}); }) {
-    take_over_options();
+    context_.options.begin();
     music_ = world_.map().id();
     context_.audio.play_bgm_for_map(music_.text());
 }
 
-Game::~Game() { save_options(context_.settings.save_folder, player_->id, context_.options); }
-
-void Game::take_over_options() {
-    context_.options = merged_options(*player_, load_options(context_.settings.save_folder, player_->id));
-    player_->options = context_.options;
-    context_.audio.update_from_options(context_.options);
-    context_.net.send(
-        {{"type", "player_update"}, {"player_id", player_->id}, {"data", {{"options", context_.options}}}});
-}
+Game::~Game() { context_.options.end(); }
 
 void Game::handle(const Event& event, const Pointer& pointer) {
-    if (newly_pressed(event) == Key::f3) return toggle_frame_rate();
+    if (newly_pressed(event) == Key::f3) return context_.options.toggle(option::SHOW_FPS);
     screen_.handle(event, pointer);
 }
 
@@ -44,6 +35,7 @@ void Game::update(Tick now, Size size) {
     if (chooses_class()) give(GameWish::choose_class);
     screen_.update(now, size);
     follow_music(now);
+    context_.options.update(now);
 }
 
 void Game::draw(Canvas& canvas, const Pointer& pointer) { screen_.draw(canvas, pointer); }
@@ -62,18 +54,13 @@ asio::awaitable<void> Game::fight_begun() {
     while (!context_.net.battle()) co_await fight_begun_.take();
 }
 
-void Game::toggle_frame_rate() {
-    context_.options["Show FPS"] = !bool_or(context_.options, "Show FPS", false);
-    player_->options = context_.options;
-}
-
 void Game::adopt(const std::string& jobclass) { adopt_class(*player_, jobclass, around()); }
 
 void Game::report_last() {
     json::object data = to_dict(*player_);
     data["player_id"] = player_->id;
     data["progress_only"] = true;
-    data["options"] = context_.options;
+    data["options"] = context_.options.all();
     context_.net.send({{"type", "player_update"}, {"player_id", player_->id}, {"data", std::move(data)}});
     context_.net.send({{"type", "logout"}});
 }

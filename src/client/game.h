@@ -47,9 +47,7 @@ private:
     // The question stands in the player until it is answered, and `update` passes it on.
     void ask_for_class(Player&, std::string_view) override {}
     Surroundings around() { return {random_, this, &context_.wardrobe, &context_.net}; }
-    void take_over_options();
     void follow_music(Tick now);
-    void toggle_frame_rate();
 
     ClientContext& context_;
     Mailbox<std::monostate> line_lost_, fight_begun_;

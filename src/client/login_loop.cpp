@@ -38,13 +38,10 @@ asio::awaitable<void> mourn(ClientContext& context, Game& game) {
     co_await context.screens.ask(death);
 }
 
-// True when the player logs out. A wish may be out of date by the time it is heard.
-asio::awaitable<bool> grant(ClientContext& context, Game& game, GameWish wish) {
+// A wish may be out of date by the time it is heard.
+asio::awaitable<void> grant(ClientContext& context, Game& game, GameWish wish) {
     if (wish == GameWish::choose_class && game.chooses_class()) co_await choose_class(context, game);
     if (wish == GameWish::mourn && game.screen().fight().shows_defeat()) co_await mourn(context, game);
-    if (wish != GameWish::leave) co_return false;
-    QuestionScreen sure(context, {"Log out", "Leave the game for now?", "Log out", "Keep playing"});
-    co_return co_await context.screens.ask(sure);
 }
 
 asio::awaitable<FormStart> play(ClientContext& context) {
@@ -75,15 +72,14 @@ asio::awaitable<FormStart> play(ClientContext& context) {
 asio::awaitable<void> play_until_logout(ClientContext& context, Game& game) {
     while (true) {
         const GameWish wish = co_await game.answer();
+        if (wish == GameWish::leave) co_return;
         // The leader asks nobody before he starts a fight: whatever is open then closes.
-        const auto [order, failure, logs_out, ignored] =
+        const auto [order, failure, ignored] =
             co_await asio::experimental::make_parallel_group(
                 asio::co_spawn(context.io, grant(context, game, wish), asio::deferred),
                 asio::co_spawn(context.io, game.fight_begun(), asio::deferred))
                 .async_wait(asio::experimental::wait_for_one(), asio::use_awaitable);
-        if (order[0] != 0) continue;
-        if (failure) std::rethrow_exception(failure);
-        if (logs_out) co_return;
+        if (order[0] == 0 && failure) std::rethrow_exception(failure);
     }
 }
 

@@ -13,6 +13,7 @@
 #include "panels/hud/bottom_bar.h"
 #include "panels/hud/minimap.h"
 #include "panels/hud/status_message.h"
+#include "panels/menu/main_menu.h"
 #include "panels/town/dialogue.h"
 #include "panels/town/inn_night.h"
 #include "play/actions.h"
@@ -40,6 +41,7 @@ struct PlayScreen::Panels {
     FriendsUI     friends{play};
     InnNight      inn_night{play};
     Invitation    invitation{play};
+    MainMenu      menu{play, leave};
     Minimap       minimap{play};
     OnlineList    online_list{play};
     PartyMenu     party_menu{play};
@@ -50,6 +52,7 @@ struct PlayScreen::Panels {
         {
             &inn_night,
             &chat,
+            &menu,
             &friends,
             &minimap,
             &invitation,
@@ -68,6 +71,7 @@ struct PlayScreen::Panels {
             &online_list,
             &friends,
             &bar,
+            &menu,
             &chat,
             &banner,
             &status_message,
@@ -119,7 +123,7 @@ struct PlayScreen::Panels {
     void carry_out(Action action, int number) {
         switch (action) {
             case Action::interact:    return interact();
-            case Action::menu:        return leave();
+            case Action::menu:        return menu.open();
             case Action::minimap:     return minimap.toggle();
             case Action::online_list: return online_list.toggle();
             case Action::quick_item:  return bar.use_quick_item(number);

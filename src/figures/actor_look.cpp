@@ -69,7 +69,8 @@ public:
         };
         if (tool && tool_behind) add(tool->frame(pose));
         add_worn(true);
-        const std::optional<Rgb> tint = tinted ? figure.tint_ : std::nullopt;
+        std::optional<Rgb> tint;
+        if (tinted) tint = figure.tried_tint_ ? effective_tint(figure.tried_tint_) : figure.tint_;
         add(body.sheet->frame(pose), body.tint ? UNCHANGED : tint.value_or(UNCHANGED));
         if (body.tint && tint) add(body.tint->frame(pose), *tint);
         add_worn(false);

@@ -29,6 +29,8 @@ public:
 
     // Does nothing while the player looks as he did, so it may be called in every update.
     void refresh(const Player& player);
+    // For who is choosing one: it stands in for his own tint until it is taken away.
+    void try_tint(const std::optional<Appearance::Overlay>& tint) { tried_tint_ = tint; }
 
     // `ground` is the point between his feet: on a map the middle of his tile, 3 pixels lower.
     void draw(Canvas& canvas, Point ground, const Pose& pose, const FigureOptions& options = {}) const;
@@ -69,6 +71,7 @@ private:
     Wardrobe::Body body_, common_body_;
     std::vector<Layer> layers_; // in the order in which they are drawn
     std::optional<Rgb> tint_;
+    std::optional<Appearance::Overlay> tried_tint_;
 };
 
 // Whether a character's tint is drawn: he decides by his own options, and who has said nothing follows `by_default`,

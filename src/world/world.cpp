@@ -62,8 +62,11 @@ World::World(const WorldParts& parts, const Place& start, bool in_play)
 World::~World() { parts_.net.unbind(*this); }
 
 bool World::has_option(std::string_view name, bool fallback) const {
-    const PlayerPtr player = local();
-    return player && player->options ? bool_or(*player->options, name, fallback) : fallback;
+    return in_play_ && parts_.options ? bool_or(*parts_.options, name, fallback) : fallback;
+}
+
+void World::try_tint(const std::optional<Appearance::Overlay>& tint) {
+    if (PlayerFigure* figure = crowd_.find(parts_.net.roster().local_id())) figure->look.try_tint(tint);
 }
 
 void World::show_first_map(const MapId& map) {

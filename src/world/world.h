@@ -32,6 +32,7 @@ struct WorldParts {
     WorldFrame& frame;
     NetworkClient& net;
     AudioManager* audio = nullptr;
+    const json::object* options = nullptr; // the local player's
     SkyProfile sky = SkyProfile::from_settings();
     std::optional<std::uint64_t> sky_seed{}; // for the same flakes and flashes every time
 };
@@ -67,6 +68,8 @@ public:
 
     // Speaks to whom the local player faces, or opens or closes the door before him.
     Meeting interact();
+    // The local player is drawn with this tint in place of his own, until it is taken away. Nothing of him changes.
+    void try_tint(const std::optional<Appearance::Overlay>& tint);
 
     const MapState& map() const { return map_; }
     const Crowd& crowd() const { return crowd_; }

@@ -83,7 +83,7 @@ TEST_F(ClientTest, ANewCharacterIsWhatWasChosenAndIsRemembered) {
     EXPECT_EQ(me()->look.hair_style, "female_hair2");
     EXPECT_EQ(me()->look.hair_color, (Rgb{102, 75, 42}));
 
-    press({Key::escape, Key::enter});
+    client_->log_out();
     ASSERT_TRUE(comes_out());
     start();
     client_->type(PASSWORD); // the name stands there already
@@ -100,7 +100,7 @@ TEST_F(ClientTest, ANewCharacterIsWhatWasChosenAndIsRemembered) {
 
 TEST_F(ClientTest, TheFormOutlivesTheServer) {
     register_as("Bea");
-    press({Key::escape}); // a question is open when the line is lost
+    press({Key::escape}); // the menu is open when the line is lost
     server_.end(SIGTERM);
     ASSERT_TRUE(comes_out());
     client_->type("pumper");
@@ -130,7 +130,7 @@ TEST_F(ClientTest, ALevelTenWithoutAClassIsAskedForOne) {
     press({Key::right, Key::enter, Key::escape, Key::right, Key::enter, Key::enter});
     ASSERT_TRUE(me());
     EXPECT_EQ(me()->jobclass, "Cleric");
-    press({Key::escape, Key::escape}); // a question for leaving, and none for a class
+    press({Key::escape, Key::escape}); // the menu, and no question for a class
     EXPECT_TRUE(net().logged_in());
     EXPECT_FALSE(me()->class_selecting);
 }
@@ -155,7 +155,7 @@ TEST_F(ClientTest, ManyLoginsLeaveNothingBehind) {
     register_as("Cleo");
     std::size_t texts = 0;
     for (int turn = 0; turn < 6; ++turn) {
-        press({Key::escape, Key::enter});
+        client_->log_out();
         ASSERT_TRUE(comes_out());
         client_->type(PASSWORD);
         press({Key::enter});

@@ -40,7 +40,7 @@ TEST_F(FightOnScreen, ItTakesTheScreenAndTheKeysAndGivesThemBack) {
     ann.frame();
     ASSERT_TRUE(ann.net().start_encounter({slime(1)}, {}));
     ground.pass(100ms);
-    EXPECT_FALSE(ben.shows("Log out"));
+    EXPECT_FALSE(ben.shows("LOGOUT"));
     EXPECT_LE(ann.grip(), Grip::fixture);
     ASSERT_TRUE(ben.shows("Slime"));
 
@@ -59,7 +59,7 @@ TEST_F(FightOnScreen, ItTakesTheScreenAndTheKeysAndGivesThemBack) {
 
     give(ann, Event::Kind::close_window);
     ben.press(Key::escape);
-    EXPECT_FALSE(ann.has_left() || ben.shows("Log out"));
+    EXPECT_FALSE(ann.has_left() || ben.shows("LOGOUT"));
 
     fight_until(ann, [&] {
         if (ben.net().battle()->menu()) ben.press(Key('y'));

@@ -236,8 +236,7 @@ private:
             for (int i = 0; i < 4; ++i) client_.press(Key::enter); // it, hair, class, yes
             wait_for("game");
         } else if (name == "logout") {
-            client_.press(Key::escape);
-            client_.press(Key::enter);
+            client_.log_out();
             wait_for("form");
         } else if (name == "memory") {
             print_memory();

@@ -59,6 +59,21 @@ void Hands::drag(Point from, Point to) {
     frame();
 }
 
+void Hands::open_menu(std::string_view label) {
+    press(Key('x'));
+    click(label);
+}
+
+void Hands::log_out() {
+    // By keys alone, which need no font: it is the last entry, and the cursor stops there.
+    press(Key('x'));
+    for (int i = 0; i < 20; ++i) {
+        key_down(Key::down);
+        key_up(Key::down);
+    }
+    for (int i = 0; i < 2; ++i) press(Key::enter);
+}
+
 void Hands::wheel(int steps) {
     give({.kind = Kind::wheel, .steps = {0, steps}});
     frame();

@@ -43,6 +43,9 @@ public:
     void drag(Point from, Point to);
     // Up is positive.
     void wheel(int steps);
+    // Opens the menu, and in it the entry with this label: "INVENTORY".
+    void open_menu(std::string_view label);
+    void log_out();
 
     // --- What is written on the screen now. Text that was made into a picture beforehand, as names on the map are,
     // isn't seen. ---

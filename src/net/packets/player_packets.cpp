@@ -27,9 +27,9 @@ constexpr std::array<std::string_view, 12> COSMETIC_KEYS{
 constexpr std::array<std::string_view, 13> NEWS_IN_ECHO{
     "x",          "y",     "map",    "map_epoch",  "seq",   "progress_only", "sprite_path",
     "sprite_rev", "is_gm", "is_mod", "staff_role", "title", "chat_tag"};
-// Of the local player these come only as a "player_change", and so does his gear.
-constexpr std::array<std::string_view, 9> OWN_KEYS{"gold", "stats",     "inventory", "jobclass", "level",
-                                                   "exp",  "total_exp", "armor",     "accessory"};
+// Of the local player these come only as a "player_change", and so does his gear. His options never come.
+constexpr std::array<std::string_view, 10> OWN_KEYS{"options", "gold", "stats",     "inventory", "jobclass",
+                                                    "level",   "exp",  "total_exp", "armor",     "accessory"};
 
 template <std::size_t N>
 bool is_among(std::string_view key, const std::array<std::string_view, N>& keys) {

@@ -34,7 +34,7 @@ TEST(OnlineList, NamesThoseOnTheOwnMapFirstAndKeepsItselfFresh) {
     ground.pass(5100ms);
     EXPECT_THAT(zoe.sent("request_player_list"), SizeIs(3));
     zoe.press(Key::escape);
-    EXPECT_FALSE(zoe.shows("Online") || zoe.shows("Log out"));
+    EXPECT_FALSE(zoe.shows("Online") || zoe.shows("LOGOUT"));
     ground.pass(6s);
     EXPECT_THAT(zoe.sent("request_player_list"), SizeIs(0));
 }

@@ -68,7 +68,7 @@ TEST_F(FaceToFace, TheNextNewKeyAnswersAnInvitation) {
         EXPECT_THAT(bob.sent("party_invite_accept"), SizeIs(one.accepted));
         EXPECT_THAT(bob.sent("party_invite_decline"), SizeIs(one.declined));
         EXPECT_EQ(bob.grip(), Grip::fixture);
-        EXPECT_FALSE(bob.shows("Log out"));
+        EXPECT_FALSE(bob.shows("LOGOUT"));
     }
     EXPECT_TRUE(bob.shows("Mini-map OFF"));
 

@@ -55,12 +55,11 @@ TEST(BottomBar, AClickOnAPotionHealsAndCountsDown) {
     EXPECT_TRUE(ann.shows("Quick cast 1 is empty."));
 }
 
-TEST(BottomBar, MenuAsksWhetherToLeave) {
+TEST(BottomBar, MenuOpensTheMenu) {
     Playground ground;
     Guest& ann = ground.join("Ann");
     ann.click("MENU");
-    ann.press(Key::enter);
-    EXPECT_TRUE(ann.has_left());
+    EXPECT_TRUE(ann.shows("LOGOUT"));
 }
 
 class FieldSpells : public testing::Test {
@@ -104,7 +103,7 @@ TEST_F(FieldSpells, KeysChooseTheTargetAndNobodyWalksMeanwhile) {
 
     for (const Key key : {Key('4'), Key::left, Key::escape}) ann.press(key);
     EXPECT_TRUE(ann.shows("Spell cancelled."));
-    EXPECT_FALSE(ann.shows("Log out"));
+    EXPECT_FALSE(ann.shows("LOGOUT"));
     for (const Key key : {Key('4'), Key::left, Key::space}) ann.press(key);
     ground.pass(500ms);
     EXPECT_GT(bob.me().hp, 5);

@@ -62,7 +62,7 @@ TEST_F(DialogueTest, EachAnswerSendsWhatItMeansOnce) {
         for (const Key key : one.keys) ann.press(key);
         EXPECT_EQ(ann.sent("inn_rest"), one.sent);
         EXPECT_EQ(ann.grip(), Grip::fixture);
-        EXPECT_FALSE(ann.shows("Log out"));
+        EXPECT_FALSE(ann.shows("LOGOUT"));
     }
 }
 
@@ -79,7 +79,7 @@ TEST_F(DialogueTest, ThePriestsQuestionIsPutTogetherAndWaits) {
     ann.hears({{"type", "inn_rest_offer"}, {"prompt", "Shall I? (Y/N)"}, {"speaker", "Brother Ode"}});
     EXPECT_THAT(ann.texts(), testing::IsSupersetOf({"Brother Ode", "Shall I?"}));
     ann.click("MENU");
-    EXPECT_FALSE(ann.shows("Log out"));
+    EXPECT_FALSE(ann.shows("LOGOUT"));
 }
 
 TEST_F(DialogueTest, AnErrorOfTheServerIsShownInThreeLinesAtMost) {

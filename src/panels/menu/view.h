@@ -1,0 +1,67 @@
+#pragma once
+
+#include <string>
+#include <string_view>
+
+#include "base/clock.h"
+#include "engine/canvas.h"
+#include "engine/input.h"
+#include "ui/pointer.h"
+
+namespace qm {
+
+class Play;
+
+// What a view can ask of the menu around it, and the little that views leave for each other.
+class MenuHost {
+public:
+    // Another view takes the place of the open one, without a sound.
+    virtual void show(std::string_view key) = 0;
+    // The whole menu.
+    virtual void close() = 0;
+    virtual void log_out() = 0;
+
+    // The name of what was last reached in the bag by keys or wheel, which the auction house offers to list.
+    std::string item_for_sale;
+
+protected:
+    ~MenuHost() = default;
+};
+
+// What the menu's right panel shows: the bag, the party, the options. It lives, with its cursor, from login to logout,
+// and does at once what is asked of it. entries.cpp gives it its place.
+//
+// The `room` begins below the panel's header, keeps 20 pixels from both sides, and ends with the panel's lower edge.
+// It is 860 wide on the usual screen and less on others; only tooltips leave it.
+class MenuView {
+public:
+    MenuView(Play& play, MenuHost& host) : play_(play), menu_(host) {}
+    virtual ~MenuView() = default;
+    MenuView(const MenuView&) = delete;
+    MenuView& operator=(const MenuView&) = delete;
+
+    virtual void opened() {}
+    // However it is left: by Escape, by a click on the list, by a fight.
+    virtual void closed() {}
+    // It was asked for by somebody below the level of its entry.
+    virtual void refused() {}
+
+    // Every key but Escape, and the pointer unless it is on the list. Says whether it used the event.
+    virtual bool handle(const Event&, const Pointer&) { return false; }
+    // Escape. False when there is nothing within the view to step out of, so that the view itself closes.
+    virtual bool back() { return false; }
+
+    // While it is open: in every frame, and before every event, which so finds the cursors on what exists.
+    virtual void update(Tick, const Rect& /*room*/) {}
+    // In every frame, open or not: for what the server answers late.
+    virtual void listen(Tick) {}
+    virtual void draw(Canvas& canvas, const Rect& room, const Pointer& pointer) = 0;
+    // Of a room of this width, when the panel is to grow beyond the height of its entry. It never leaves the screen.
+    virtual int wanted_height(int /*width*/) const { return 0; }
+
+protected:
+    Play& play_;
+    MenuHost& menu_;
+};
+
+} // namespace qm
