@@ -168,6 +168,8 @@ private:
         for (const AppliedStatus& status : extras.applied_statuses) put_on(target, status, report);
         if (extras.applied_statuses.empty() && !extras.special.empty()) {
             put_on(target, {extras.special, extras.duration}, report);
+            // A fixed ability says how many turns are left now, also when that is fewer than before.
+            if (report.words.empty()) target->statuses.set(extras.special, extras.duration);
         }
     }
 

@@ -1,6 +1,7 @@
 // Single fights between real clients and the real server.
 #include "battle/battle.h"
 
+#include <fmt/format.h>
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
@@ -238,6 +239,30 @@ TEST_F(Fights, LevelsAreCelebratedWhenTheRecapHasBeenSeen) {
     EXPECT_EQ(celebrations, ben.me().level - 10); // that of level 10 waits for the class
     EXPECT_TRUE(ben.me().class_selecting);
     EXPECT_EQ(ben.record().whole("level"), ben.me().level);
+}
+
+TEST_F(Fights, WhateverALeaderSaysHisFollowerIsFreeWhenHeHasGone) {
+    Champion& ben = ring.join("Ben");
+    json::object orc = ring.monster("Orc").to_dict(), giant = orc;
+    for (const char* key : {"hp", "mp", "atk", "exp", "gold", "physical_barrier"}) giant[key] = std::int64_t{1} << 53;
+    int fought = 0;
+    for (const json::value& id : json::array{"b_1", std::string(90, 'x') + " ", 7, "b_1"}) {
+        for (const bool wins : {false, true}) {
+            Champion& ann = ring.join("Ann");
+            ring.join_party(ann, ben);
+            const json::array enemies{wins ? orc : giant, json::object{{"id", "Ben"}}};
+            const json::value battle_id = wins && id.is_string() ? json::value("w" + std::string(id.get_string())) : id;
+            ann.net().send({{"type", "battle_enemies"}, {"enemies", enemies}});
+            ann.net().send({{"type", "battle_start"}, {"battle_id", battle_id}, {"enemies", enemies}});
+            if (wins) ann.net().send({{"type", "battle_victory"}, {"final_enemies", enemies}});
+            ring.let_lines_settle();
+            fought += ben.net().in_fight();
+            ring.drop(ann);
+            ring.pass(1s);
+            EXPECT_FALSE(ben.net().in_fight() || ben.record().flag("in_combat")) << battle_id;
+        }
+    }
+    EXPECT_GE(fought, 6);
 }
 
 TEST_F(Fights, AStartWithoutAnAnswerIsGivenUpAndALateAnswerStillCounts) {

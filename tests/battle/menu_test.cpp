@@ -1,5 +1,6 @@
 #include "battle/menu.h"
 
+#include <fmt/format.h>
 #include <gtest/gtest.h>
 
 #include "base/text.h"

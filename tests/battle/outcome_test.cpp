@@ -1,6 +1,7 @@
 // The rules of a turn, held against what skills.txt tells the player.
 #include "battle/outcome.h"
 
+#include <fmt/format.h>
 #include <gtest/gtest.h>
 
 #include "base/text.h"

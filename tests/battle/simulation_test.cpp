@@ -1,5 +1,6 @@
 // Whole fights in a row between real clients and the real server, with all that can go wrong on the way.
 // QM_FUZZ_ROUNDS=50000 plays 5000 of them; QM_FIGHT_SEED=7 plays the evening of that seed alone, and tells its story.
+#include <fmt/format.h>
 #include <gtest/gtest.h>
 
 #include <iostream>

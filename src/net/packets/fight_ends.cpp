@@ -111,7 +111,8 @@ void handle_battle_end(const Incoming& in) {
 
 void report_revival(const Incoming& in) {
     if (!std::exchange(in.picture.fight.awaits_revival, false)) return;
-    report_progress(in.picture, {.stats = true, .in_combat = false}, in.send);
+    // Without hit points and mana: the server's own follow the teleport, and may be fewer than this client thinks full.
+    report_progress(in.picture, {.in_combat = false}, in.send);
 }
 
 void handle_battle_flee(const Incoming& in) {

@@ -33,7 +33,7 @@ void write_belongings(const Incoming& in, const Battle::Belongings& belongings) 
 
 Battle* battle_meant(const Incoming& in) {
     Battle* battle = in.picture.fight.battle.get();
-    const std::string id = text_or(in.packet, "battle_id", "");
+    const std::string id = PacketFields(in.packet).text("battle_id"); // as the start was read
     return battle && (trim(id).empty() || trim(id) == battle->id()) ? battle : nullptr;
 }
 
