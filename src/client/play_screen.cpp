@@ -189,6 +189,7 @@ void PlayScreen::update(Tick now, Size size) {
     if (fight_.is_shown()) return panels_->over_fight.update(now);
     stack().update(now);
     if (!stack().may_walk()) walk_keys_.release();
+    play().world.set_attention(stack().attention());
     play().world.update(now, size, walk_keys_.direction());
     walk_keys_.frame_over();
 }

@@ -75,7 +75,8 @@ Image in_squares(const Image& picture, const Grid& grid, int side) {
     return squares.take();
 }
 
-// The figure's middle and lowest line over several frames. A hat or a swinging arm in one of them doesn't move it.
+} // namespace
+
 Point feet_of(std::span<const Image> frames, int side) {
     std::vector<double> centres;
     int lowest = 0;
@@ -91,8 +92,6 @@ Point feet_of(std::span<const Image> frames, int side) {
     const double middle = centres.size() % 2 ? centres[half] : (centres[half - 1] + centres[half]) / 2;
     return {int(round_even(middle)), lowest};
 }
-
-} // namespace
 
 Size ActorSheet::cell_in(Size picture, SheetPlan plan) { return grid_of(picture, plan).cell; }
 

@@ -2,6 +2,7 @@
 
 #include <array>
 #include <memory>
+#include <span>
 
 #include "engine/image.h"
 #include "figures/pose.h"
@@ -44,5 +45,8 @@ private:
 };
 
 using ActorSheetPtr = std::shared_ptr<const ActorSheet>;
+
+// The figure's middle and lowest line over several frames. A hat or a swinging arm in one of them doesn't move it.
+Point feet_of(std::span<const Image> frames, int side);
 
 } // namespace qm

@@ -39,7 +39,7 @@ std::string staff_role(const StaffRole& staff) {
 } // namespace
 
 Nameplate nameplate_of(const Player& player, bool is_local, StaffTitle listed) {
-    Nameplate plate{.name = player.name, .title = listed, .is_player = true};
+    Nameplate plate{.name = player.name, .title = listed, .is_player = true, .in_combat = player.in_combat};
     if (!is_local) plate.level = player.level;
     const std::string role = staff_role(player.staff);
     if (player.staff.is_gm || is_one_of(role, GAME_MASTER_ROLES)) {
@@ -52,7 +52,7 @@ Nameplate nameplate_of(const Player& player, bool is_local, StaffTitle listed) {
 
 bool role_has_nameplate(std::string_view role) { return is_one_of(lower(role), ROLES_WITH_PLATE); }
 
-WrittenPlate::WrittenPlate(Fonts& fonts, const Nameplate& plate, int tile_size, bool compact) : tile_size_(tile_size) {
+WrittenPlate::WrittenPlate(Fonts& fonts, const Nameplate& plate, int tile_size) : tile_size_(tile_size) {
     const auto share = [tile_size](double part) { return int(round_even(tile_size * part)); };
     const int base = std::clamp(share(0.42), 12, 30), size = plate.is_player ? base + 2 : base + 1;
     const auto write = [&](std::string_view text, Rgb colour, int font_size, int raised = 0) {
@@ -64,8 +64,15 @@ WrittenPlate::WrittenPlate(Fonts& fonts, const Nameplate& plate, int tile_size, 
     if (plate.title == StaffTitle::moderator) write("Moderator", {180, 100, 255}, size + 2, 2);
     write(plate.name.empty() ? "NPC" : plate.name, {255, 255, 255}, size);
 
-    gap_ = std::max(1, share(compact ? 0.04 : 0.05));
+    gap_ = std::max(1, share(plate.in_combat ? 0.04 : 0.05));
     lift_ = 18 + (plate.title == StaffTitle::none ? 0 : std::max(2, share(0.08)));
+    if (!plate.in_combat) return;
+
+    constexpr int PLAYER_FONT = 25;
+    combat_label_ = fonts.get(std::max(12, fonts.get(PLAYER_FONT).height() - 2)).picture("IN COMBAT");
+    label_room_ = combat_label_.height() + std::max(2, share(0.05));
+    width_ = std::max(width_, combat_label_.width());
+    lift_ += share(0.12);
 }
 
 void WrittenPlate::add(const Image& picture, int raised) {
@@ -75,12 +82,16 @@ void WrittenPlate::add(const Image& picture, int raised) {
 }
 
 Rect WrittenPlate::area(Point anchor) const {
-    const int height = count_ * line_height_ + (count_ - 1) * gap_;
+    const int height = label_room_ + count_ * line_height_ + (count_ - 1) * gap_;
     return {anchor.x + tile_size_ / 2 - width_ / 2, anchor.y - height - lift_, width_, height};
 }
 
 void WrittenPlate::draw(Canvas& canvas, Point anchor) const {
-    int y = area(anchor).y;
+    const Point label{anchor.x + tile_size_ / 2 - combat_label_.width() / 2, area(anchor).y};
+    canvas.draw(combat_label_, label + Point{1, 1}, {.tint = {0, 0, 0}});
+    canvas.draw(combat_label_, label, {.tint = {255, 80, 80}});
+
+    int y = label.y + label_room_;
     for (const Line& line : std::span(lines_).first(static_cast<std::size_t>(count_))) {
         const int width = std::max(1, line.picture.width() - 2);
         canvas.draw(line.picture, {anchor.x + tile_size_ / 2 - width / 2 - 1, y - 1 - line.raised});
@@ -121,8 +132,8 @@ std::vector<int> keep_apart(std::vector<Rect> plates) {
     return raised;
 }
 
-int draw_nameplate(Canvas& canvas, Fonts& fonts, const Nameplate& plate, Point anchor, int tile_size, bool compact) {
-    const WrittenPlate written(fonts, plate, tile_size, compact);
+int draw_nameplate(Canvas& canvas, Fonts& fonts, const Nameplate& plate, Point anchor, int tile_size) {
+    const WrittenPlate written(fonts, plate, tile_size);
     written.draw(canvas, anchor);
     return written.area(anchor).y;
 }

@@ -21,6 +21,7 @@ struct Nameplate {
     std::optional<std::int64_t> level{};
     StaffTitle title = StaffTitle::none;
     bool is_player = false; // a little larger
+    bool in_combat = false; // says so above all that
 };
 
 // Nobody sees his own level. `listed` is what the server's lists of staff say of him.
@@ -28,10 +29,10 @@ Nameplate nameplate_of(const Player& player, bool is_local, StaffTitle listed = 
 // Characters of the game have one when they offer something.
 bool role_has_nameplate(std::string_view role);
 
-// A plate with its text rendered, to be drawn wherever there is room. `compact` sets the lines closer, as in combat.
+// A plate with its text rendered, to be drawn wherever there is room.
 class WrittenPlate {
 public:
-    WrittenPlate(Fonts& fonts, const Nameplate& plate, int tile_size, bool compact = false);
+    WrittenPlate(Fonts& fonts, const Nameplate& plate, int tile_size);
 
     // What it covers. `anchor` lies above the head, at the left edge of the tile.
     Rect area(Point anchor) const;
@@ -45,6 +46,8 @@ private:
     void add(const Image& picture, int raised);
 
     std::array<Line, 3> lines_; // level, title, name
+    Image combat_label_; // none outside a fight
+    int label_room_ = 0;
     int count_ = 0;
     int tile_size_, gap_, lift_;
     int line_height_ = 1, width_ = 1;
@@ -56,7 +59,6 @@ private:
 std::vector<int> keep_apart(std::vector<Rect> plates);
 
 // Returns the upper edge, for what is stacked above.
-int draw_nameplate(Canvas& canvas, Fonts& fonts, const Nameplate& plate, Point anchor, int tile_size,
-                   bool compact = false);
+int draw_nameplate(Canvas& canvas, Fonts& fonts, const Nameplate& plate, Point anchor, int tile_size);
 
 } // namespace qm

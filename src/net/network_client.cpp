@@ -213,6 +213,12 @@ void NetworkClient::step(Tile from, Direction way) {
     send(std::move(packet));
 }
 
+bool NetworkClient::follows() const {
+    if (party().members().size() <= 1) return false;
+    const PlayerPtr player = picture_.roster.local();
+    return player && !party().is_leader(*player);
+}
+
 bool NetworkClient::steers_himself() const {
     const PlayerPtr player = picture_.roster.local();
     return !settings_.server_drives_followers || !player || !party().is_member(player) || party().is_leader(*player);

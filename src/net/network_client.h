@@ -67,6 +67,7 @@ public:
     // Once a frame, after the event loop was turned.
     void update();
     Tick now() const { return clock_.tick(); }
+    WallTime wall_time() const { return clock_.wall(); }
 
     // --- The account. Both check what was typed before they send it, and keep nothing of the password. ---
 
@@ -86,6 +87,8 @@ public:
 
     // The local player begins a step. The server answers it, and only a difference reaches the world, as `placed`.
     void step(Tile from, Direction way);
+    // Whether somebody else leads the local player's party.
+    bool follows() const;
     // False for who follows a leader on a server that moves him: then his own keys do nothing.
     bool steers_himself() const;
     // The local player went through a door or pad: he stands where his `map`, `x` and `y` say, by this client's own

@@ -7,6 +7,7 @@
 #include "engine/canvas.h"
 #include "engine/input.h"
 #include "ui/pointer.h"
+#include "world/monsters/attention.h"
 
 namespace qm {
 
@@ -34,6 +35,8 @@ public:
     Panel& operator=(const Panel&) = delete;
 
     virtual Grip grip() const = 0;
+    // What the monsters of the map have to mind while it is open.
+    virtual Attention attention() const { return Attention::free; }
 
     // Says whether it used the event, which nobody else hears of then. Who uses a press of the pointer gets the moves
     // and the release that follow, wherever they happen.

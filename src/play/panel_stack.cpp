@@ -39,6 +39,14 @@ Grip PanelStack::strongest_grip() const {
     return panel ? panel->grip() : Grip::closed;
 }
 
+Attention PanelStack::attention() const {
+    Attention most = Attention::free;
+    for (const Panel* panel : all_) {
+        if (panel->grip() != Grip::closed) most = std::max(most, panel->attention());
+    }
+    return most;
+}
+
 bool PanelStack::back() {
     if (strongest_grip() <= Grip::fixture) return false;
     Panel& panel = *strongest();

@@ -28,6 +28,8 @@ public:
 
     Grip strongest_grip() const;
     bool may_walk() const { return strongest_grip() < Grip::halts; }
+    // The most that an open panel asks of the monsters.
+    Attention attention() const;
     // Goes to the strongest grip, and among equals to the first in the order of input. False when nothing is open.
     bool back();
     // Keys and pointer are somebody else's from now on, so their releases won't come.

@@ -4,6 +4,7 @@ namespace qm {
 
 void Collision::refresh(const MapState& map, const DoorBook& doors, const Townspeople& people) {
     const MapDocument& document = map.document();
+    ++revision_;
     width_ = document.width();
     height_ = document.height();
     blocked_.assign(static_cast<std::size_t>(width_ * height_), false);
@@ -21,11 +22,6 @@ void Collision::refresh(const MapState& map, const DoorBook& doors, const Townsp
     for (const Townsman& townsman : people.all()) {
         if (townsman.stationary && townsman.place.map == map.id()) block(townsman.place.tile.x, townsman.place.tile.y);
     }
-}
-
-bool Collision::blocked(Tile tile) const {
-    if (tile.x < 0 || tile.y < 0 || tile.x >= width_ || tile.y >= height_) return true;
-    return blocked_[static_cast<std::size_t>(tile.y * width_ + tile.x)];
 }
 
 } // namespace qm

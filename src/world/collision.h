@@ -17,11 +17,17 @@ public:
     void refresh(const MapState& map, const DoorBook& doors, const Townspeople& people);
 
     // What lies off the map is blocked.
-    bool blocked(Tile tile) const;
+    bool blocked(Tile tile) const {
+        if (tile.x < 0 || tile.y < 0 || tile.x >= width_ || tile.y >= height_) return true;
+        return blocked_[static_cast<std::size_t>(tile.y * width_ + tile.x)];
+    }
+    // Counts the refreshes, for whoever keeps a way that he has found.
+    std::uint64_t revision() const { return revision_; }
 
 private:
     std::int64_t width_ = 0, height_ = 0;
     std::vector<bool> blocked_;
+    std::uint64_t revision_ = 0;
 };
 
 } // namespace qm

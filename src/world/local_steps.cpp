@@ -57,7 +57,8 @@ void LocalSteps::plan_next(const Player& player, Walker& walker, Direction way, 
                            const MapDocument& map) {
     if (!walker.waiting.empty() || walker.walked() < walker.step_time * PLANNING_FROM) return;
     const Tile next = next_tile(tile_of(player), way);
-    if (is_pad(map, tile_of(player)) || ground.blocked(next)) return;
+    const bool boss = map.bosses().at(static_cast<int>(player.x), static_cast<int>(player.y)) != nullptr;
+    if (boss || is_pad(map, tile_of(player)) || ground.blocked(next)) return;
     walker.waiting.push_back({next.x, next.y, way});
 }
 

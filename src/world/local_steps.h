@@ -22,7 +22,7 @@ public:
         std::optional<Direction> turned; // towards something in his way
         std::optional<Tile> arrived;     // the next step may have begun there
     };
-    // One frame. `map` tells the pads, behind which no step is planned: what they do comes first.
+    // One frame. `map` tells the pads and bosses, behind which no step is planned: what they do comes first.
     News update(Player& player, Walker& walker, std::optional<Direction> held, const Collision& ground,
                 const MapDocument& map, Milliseconds passed, Tick now);
 

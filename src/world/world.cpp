@@ -2,6 +2,7 @@
 
 #include "base/json.h"
 #include "base/log.h"
+#include "world/monsters/encounters.h"
 #include "world/draw/actors.h"
 #include "world/draw/ambient_art.h"
 #include "world/sky/sky.h"
@@ -55,6 +56,7 @@ World::World(const WorldParts& parts, const Place& start, bool in_play)
       teleports_(parts.assets),
       sky_(new_sky(parts, in_play)) {
     for (const auto& [id, state] : parts_.net.mirror().townsmen()) people_.hear(state, Townspeople::Arrival::at_once);
+    if (in_play_) encounters_ = std::make_unique<Encounters>(parts.net, parts.sheets, collision_);
     show_first_map(start.map.empty() ? STARTING_TOWN : start.map);
     parts_.net.bind(*this, in_play_);
 }
@@ -85,6 +87,7 @@ void World::show_map(const MapId& map) {
     map_.load(map, is_winter(parts_.net.mirror()));
     doors_.set_all(map, parts_.net.mirror().doors(map));
     refresh_collision();
+    if (encounters_) encounters_->map_shown(map_);
     if (in_play_) parts_.net.send({{"type", "prof_cooldown_req"}, {"map", map.wire_path()}});
 }
 
@@ -103,6 +106,7 @@ void World::update(Tick now, Size screen, std::optional<Direction> held) {
     }
     PlayerFigure* own = player ? crowd_.find(player->id) : nullptr;
     if (own) steer(*player, own->walker, held, passed);
+    if (own) guarded("[ENCOUNTER][VISIBLE][WARN]", [&] { encounters_->update(*player, passed, now); });
     people_.update(passed);
     overheads_.update(now);
 
@@ -123,9 +127,8 @@ void World::steer(Player& player, Walker& walker, std::optional<Direction> held,
         return;
     }
     // Who follows a leader is led by the server.
-    const Party& party = parts_.net.party();
-    const bool follows = party.members().size() > 1 && !party.is_leader(player);
-    if (follows || !parts_.net.steers_himself()) held.reset();
+    const bool follows = parts_.net.follows();
+    if (follows || parts_.net.in_fight() || !parts_.net.steers_himself()) held.reset();
 
     const LocalSteps::News news = steps_.update(player, walker, held, collision_, map_.document(), passed, now_);
     for (const auto& [from, way] : news.steps) parts_.net.step(from, way);
@@ -139,8 +142,9 @@ void World::steer(Player& player, Walker& walker, std::optional<Direction> held,
 
 // What the tile does to the player who has just come to it.
 void World::step_on(Tile tile, Player& player, Walker& walker) {
+    if (!teleports_.ready(now_)) return;
     const Teleports::Link* link = teleports_.link(map_.document(), tile);
-    if (!link || !teleports_.ready(now_)) return;
+    if (!link) return encounters_->step_on(tile);
     if (!guarded("[TP][ERR]", [&] { show_map(link->pad.map); })) return;
 
     const Tile exit = exit_tile(map_.document(), link->pad.tile, player.direction);
@@ -165,6 +169,7 @@ void World::draw(Canvas& canvas) {
                                .doors = doors_,
                                .sky = *sky_,
                                .overheads = &overheads_,
+                               .encounters = encounters_.get(),
                                .local_id = player ? std::string_view(player->id) : std::string_view(),
                                .sees_invisible = player && player->staff.is_gm,
                                .tints = has_option("Tint Overlay", true),
@@ -179,6 +184,10 @@ std::optional<Rect> World::on_screen(std::string_view player_id, Size screen) co
 }
 
 // ---- What the player does -------------------------------------------------------------------------------------------
+
+void World::set_attention(Attention attention) {
+    if (encounters_) encounters_->attention = attention;
+}
 
 Meeting World::interact() {
     const PlayerPtr player = local();
@@ -257,6 +266,19 @@ void World::door_changed(const MapId& map, Tile tile, bool open) {
 void World::townsman_changed(const TownsmanState& state) {
     people_.hear(state, Townspeople::Arrival::on_foot);
     refresh_collision();
+}
+
+void World::bosses_told(const json::object& cooldowns) {
+    if (encounters_) encounters_->bosses_told(cooldowns);
+}
+
+void World::fight_won() {
+    if (encounters_) encounters_->fight_won();
+}
+
+void World::fight_ended(FightEnd) {
+    now_ = parts_.net.now(); // the map has stood still, and goes on from there
+    if (encounters_) encounters_->fight_ended();
 }
 
 void World::time_told(const ClockReading& clock) { sky_->hear(clock); }

@@ -14,6 +14,7 @@
 #include "world/latency_profile.h"
 #include "world/local_steps.h"
 #include "world/map_state.h"
+#include "world/monsters/attention.h"
 #include "world/remote_moves.h"
 #include "world/sky/sky_profile.h"
 #include "world/teleports.h"
@@ -71,6 +72,11 @@ public:
     // The local player is drawn with this tint in place of his own, until it is taken away. Nothing of him changes.
     void try_tint(const std::optional<Appearance::Overlay>& tint);
 
+    // Holds until it is set again.
+    void set_attention(Attention attention);
+    // The monsters and bosses; nullptr where nobody plays.
+    const Encounters* encounters() const { return encounters_.get(); }
+
     const MapState& map() const { return map_; }
     const Crowd& crowd() const { return crowd_; }
     const Townspeople& people() const { return people_; }
@@ -90,6 +96,9 @@ public:
     void townsman_changed(const TownsmanState& state) override;
     void time_told(const ClockReading& clock) override;
     void weather_changed(const WeatherReport& weather) override;
+    void bosses_told(const json::object& cooldowns) override;
+    void fight_won() override;
+    void fight_ended(FightEnd how) override;
 
 private:
     World(const WorldParts& parts, const Place& start, bool in_play);
@@ -124,6 +133,7 @@ private:
     LatencyProfile latency_;
     Teleports teleports_;
     std::unique_ptr<Sky> sky_;
+    std::unique_ptr<Encounters> encounters_;
 };
 
 // The town behind the login form.

@@ -44,7 +44,8 @@ TEST(Nameplate, GrowsUpwards) {
     EXPECT_EQ(draw_nameplate(canvas, fonts, {.name = "Mira", .level = 3}, {0, 90}, 32), 90 - 2 - 20);
     EXPECT_EQ(draw_nameplate(canvas, fonts, {.name = "Mira", .level = 3, .title = StaffTitle::moderator}, {0, 90}, 32),
               90 - 3 - 25);
-    EXPECT_EQ(draw_nameplate(canvas, fonts, {.name = "Mira", .level = 3}, {0, 90}, 32, true), 90 - 2 - 19);
+    EXPECT_EQ(draw_nameplate(canvas, fonts, {.name = "Mira", .level = 3, .in_combat = true}, {0, 90}, 32),
+              90 - 2 - 19 - 4 - 2);
 }
 
 TEST(Nameplate, RisesAboveThoseBeforeIt) {

@@ -16,7 +16,8 @@
 namespace qm {
 
 // A map drawn in letters: '#' can't be entered, 'D' is a closed door, digits are pads named after the map and
-// themselves ("town1"), 'E' is a door with such a pad in it, '~' is water that moves. Everything stands on grass.
+// themselves ("town1"), 'E' is a door with such a pad in it, '~' is water that moves, 'm' may be a monster's home, and
+// on 'K' stands the boss "king". Everything stands on grass.
 inline std::string map_text(const std::string& name, const std::vector<std::string>& rows) {
     const auto tile = [](int index) { return json::object{{"tileset", "tiles.png"}, {"index", index}}; };
     std::map<std::string, json::array> layers;
@@ -28,6 +29,8 @@ inline std::string map_text(const std::string& name, const std::vector<std::stri
             cells["ground"].push_back(std::move(ground));
             cells["object1"].push_back(letter == '#' ? json::value(tile(3)) : json::value(0));
             cells["collision"].push_back(letter == '#' ? 1 : 0);
+            cells["encounter"].push_back(letter == 'm' ? 1 : 0);
+            cells["boss"].push_back(letter == 'K' ? json::value("king") : json::value(0));
             const bool door = letter == 'D' || letter == 'E', pad = letter == 'E' || (letter >= '0' && letter <= '9');
             cells["interactive"].push_back(
                 door ? json::value({{"type", "door"}, {"open", false}, {"sprites", {{"closed", tile(3)}}}}) : 0);

@@ -34,6 +34,7 @@ constexpr std::array ROUTES{
     Route{"weather_state", handle_weather_state},
     Route{"reload_map", [](const Incoming&) {}}, // the weather that follows it names the season, and so the map
     Route{"encounter_state", handle_encounter_state},
+    Route{"boss_cooldown_sync", handle_boss_cooldown_sync},
 
     Route{"prof_anim", handle_prof_anim},
     Route{"prof_cooldown", handle_prof_cooldown},

@@ -75,6 +75,7 @@ void handle_npc_state(const Incoming& in);
 void handle_world_time(const Incoming& in);
 void handle_weather_state(const Incoming& in);
 void handle_encounter_state(const Incoming& in);
+void handle_boss_cooldown_sync(const Incoming& in);
 void handle_prof_cooldown(const Incoming& in);
 void handle_prof_lock(const Incoming& in);
 void handle_prof_snapshot(const Incoming& in);

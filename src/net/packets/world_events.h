@@ -68,6 +68,8 @@ public:
     virtual void time_told(const ClockReading&) {}
     virtual void weather_changed(const WeatherReport&) {}
     virtual void encounters_changed(bool /*enabled*/) {}
+    // Which bosses are away: by their keys, until when on the wall clock.
+    virtual void bosses_told(const json::object& /*cooldowns*/) {}
 
     // Others at work, and the traces of it.
     virtual void gathers(const PlayerPtr&, const Gathering&) {}

@@ -57,6 +57,12 @@ void handle_encounter_state(const Incoming& in) {
     in.world.encounters_changed(in.picture.world.encounters_enabled());
 }
 
+// Nothing is kept for a later world: it asks for itself.
+void handle_boss_cooldown_sync(const Incoming& in) {
+    const json::object* cooldowns = find_object(in.packet, "cooldowns");
+    in.world.bosses_told(cooldowns ? *cooldowns : json::object());
+}
+
 void handle_prof_cooldown(const Incoming& in) { read_node(in, WorldMirror::NodeFact::empty); }
 void handle_prof_lock(const Incoming& in) { read_node(in, WorldMirror::NodeFact::taken); }
 

@@ -22,6 +22,7 @@ public:
     void close();
 
     Grip grip() const override;
+    Attention attention() const override { return Attention::talking; }
     bool handle(const Event& event, const Pointer& pointer) override;
     void update(Tick now) override;
     void draw(Canvas& canvas, const Pointer& pointer) override;

@@ -6,7 +6,9 @@
 
 #include "base/log.h"
 #include "world/draw/aura.h"
+#include "world/draw/monsters.h"
 #include "world/draw/shadows.h"
+#include "world/monsters/encounters.h"
 
 namespace qm {
 namespace {
@@ -15,12 +17,13 @@ constexpr int PLAYER_LOWER = 3;    // pixels that players stand nearer than the 
 constexpr int FAMILIAR_HOVERS = 6; // pixels above its shadow
 constexpr Rgb AFTERIMAGE_TINT{80, 160, 255};
 
-// Somebody to be drawn; one of the three is set.
+// Somebody to be drawn; one of them is set.
 struct Someone {
     Point ground; // between his feet, on the screen
     const PlayerFigure* player = nullptr;
     const Townsman* townsman = nullptr;
     const Familiar* familiar = nullptr;
+    const MapMonster* monster = nullptr;
 };
 
 Point ground_of(const View& view, Point corner, int lower) {
@@ -80,6 +83,14 @@ void draw_townsman(const FrameContext& frame, const Townsman& townsman, Point gr
     frame.canvas.draw(picture, square_at(ground, feet, ActorSheet::SIDE, zoom));
 }
 
+void add_monsters(const FrameContext& frame, const Rect& near, std::vector<Someone>& everybody) {
+    if (!frame.scene.encounters) return;
+    for (const MapMonster& monster : frame.scene.encounters->monsters()) {
+        const Point ground = centre_of(frame, monster);
+        if (!monster.hidden() && near.contains(ground)) everybody.push_back({.ground = ground, .monster = &monster});
+    }
+}
+
 } // namespace
 
 Point tile_corner(const FrameContext& frame, Tile tile, PointF offset) {
@@ -125,6 +136,7 @@ void draw_everybody(const FrameContext& frame) {
         if (near.contains(corner))
             everybody.push_back({.ground = ground_of(frame.view, corner, 0), .townsman = &townsman});
     }
+    add_monsters(frame, near, everybody);
     std::stable_sort(everybody.begin(), everybody.end(),
                      [](const Someone& a, const Someone& b) { return a.ground.y < b.ground.y; });
     AuraPainter auras(frame);
@@ -134,6 +146,8 @@ void draw_everybody(const FrameContext& frame) {
                 draw_player(frame, *one.player, one.ground, auras);
             } else if (one.familiar) {
                 draw_familiar(frame, *one.familiar, one.ground);
+            } else if (one.monster) {
+                draw_monster(frame, *one.monster);
             } else {
                 draw_townsman(frame, *one.townsman, one.ground);
             }

@@ -11,6 +11,7 @@
 #include "world/draw/night.h"
 #include "world/draw/popups.h"
 #include "world/draw/signs.h"
+#include "world/draw/monsters.h"
 #include "world/draw/tiles.h"
 #include "world/draw/weather.h"
 #include "world/sky/sky.h"
@@ -28,6 +29,7 @@ bool has_clouds(const Scene& scene) { return !scene.map.nature().dry; }
 bool has_nights(const Scene& scene) { return !scene.map.nature().always_day; }
 bool has_level_ups(const Scene& scene) { return scene.overheads && !scene.overheads->level_ups().empty(); }
 bool has_bubbles(const Scene& scene) { return scene.overheads && !scene.overheads->bubbles().empty(); }
+bool has_bosses(const Scene& scene) { return scene.encounters && scene.map.document().bosses().size() > 0; }
 
 // Names hang from a point above the head that follows the tile and not the figure, so they don't shake while it walks.
 Point name_anchor(const FrameContext& frame, Point corner) {
@@ -50,7 +52,8 @@ const WorldFrame::Stage WorldFrame::STAGES[] = {
     {"puddles",          rains,             &WorldFrame::plain<draw_puddles>},
     {"mounds, splashes", always,            &WorldFrame::plain<draw_fallen>},
     {"doors, nodes",     always,            &WorldFrame::draw_interactive},
-    {"actors",           always,            &WorldFrame::draw_actors},               // with familiars, trails and auras
+    {"bosses",           has_bosses,        &WorldFrame::draw_bosses},
+    {"actors",           always,            &WorldFrame::draw_actors},               // with monsters, familiars, auras
     {"roofs",            always,            &WorldFrame::draw_roofs},
     {"upper objects",    has_upright_above, &WorldFrame::draw_upper_objects},
     {"smoke",            stoves_burn,       &WorldFrame::plain<draw_smoke>},
@@ -111,6 +114,8 @@ void WorldFrame::draw_interactive(const FrameContext& frame) {
         frame.canvas.draw(frame.scene.map.picture().tile(picture, frame.scene.now_ms), frame.view.tile(x, y));
     }
 }
+
+void WorldFrame::draw_bosses(const FrameContext& frame) { draw_standing_bosses(frame, fonts_); }
 
 void WorldFrame::draw_actors(const FrameContext& frame) { draw_everybody(frame); }
 

@@ -21,6 +21,7 @@ class AmbientArt;
 class EffectSheets;
 class NightPainter;
 class Sky;
+class Encounters;
 
 // What a picture of the world shows.
 struct Scene {
@@ -31,6 +32,7 @@ struct Scene {
     const DoorBook& doors;
     const Sky& sky;
     const Overheads* overheads = nullptr;
+    const Encounters* encounters = nullptr;
     // Whom the screen belongs to; empty when nobody plays, as behind the login form.
     std::string_view local_id{};
     bool sees_invisible = false; // game masters do
@@ -72,6 +74,7 @@ private:
     void draw_floor(const FrameContext& frame);
     void draw_lower_objects(const FrameContext& frame);
     void draw_interactive(const FrameContext& frame);
+    void draw_bosses(const FrameContext& frame);
     void draw_actors(const FrameContext& frame);
     void draw_roofs(const FrameContext& frame);
     void draw_upper_objects(const FrameContext& frame);

@@ -1,0 +1,17 @@
+// The monsters and bosses of the map.
+#pragma once
+
+#include "world/draw/frame.h"
+
+namespace qm {
+
+class MapMonster;
+
+// The middle of where it stands, on the screen.
+Point centre_of(const FrameContext& frame, const MapMonster& monster);
+// On its shadow, and with a ring around it when it has just jumped out.
+void draw_monster(const FrameContext& frame, const MapMonster& monster);
+
+void draw_standing_bosses(const FrameContext& frame, Fonts& fonts);
+
+} // namespace qm

@@ -1,0 +1,12 @@
+#pragma once
+
+namespace qm {
+
+// What the local player is busy with, as far as monsters mind it: from the least to the most.
+enum class Attention {
+    free,
+    talking, // a line of dialogue is open: monsters come, but no fight begins
+    served,  // by a shopkeeper or the barber: the monsters wait
+};
+
+} // namespace qm

@@ -1,0 +1,112 @@
+#include "world/monsters/encounters.h"
+
+#include "base/log.h"
+#include "figures/sheet_store.h"
+#include "model/boss_cooldown.h"
+#include "net/network_client.h"
+
+namespace qm {
+
+Encounters::Encounters(NetworkClient& net, SheetStore& sheets, const Collision& ground)
+    : net_(net), catalog_(sheets), monsters_(sheets.assets(), catalog_, ground, random_), bosses_(catalog_) {
+    // The server forgets them when it stops, the character doesn't.
+    if (const PlayerPtr player = net_.roster().local()) bosses_.take_cooldowns(player->boss_cooldowns, wall_ms());
+    net_.send({{"type", "boss_cooldown_request"}});
+}
+
+std::int64_t Encounters::wall_ms() const { return to_epoch_ms(net_.wall_time()); }
+
+void Encounters::map_shown(const MapState& map) {
+    monsters_.map_shown(map.id(), map.document());
+    bosses_.map_shown(map.id(), map.document());
+    just_came_ = true;
+}
+
+std::vector<const Boss*> Encounters::bosses() const {
+    std::vector<const Boss*> standing;
+    for (const Boss& boss : bosses_.all()) {
+        if (!bosses_.is_away(boss, wall_ms())) standing.push_back(&boss);
+    }
+    return standing;
+}
+
+// ---- Into a fight ---------------------------------------------------------------------------------------------------
+
+bool Encounters::may_meet() const { return !net_.in_fight() && !net_.follows(); }
+
+void Encounters::update(const Player& player, Milliseconds passed, Tick now) {
+    const Tile tile = tile_of(player);
+    if (knows_bosses_ && std::exchange(just_came_, false)) meet_boss(tile);
+
+    if (!net_.mirror().encounters_enabled()) return monsters_.remove_all();
+    monsters_.seed(tile, now);
+    if (monsters_.all().empty()) return;
+    if (attention == Attention::served || !may_meet()) return monsters_.stand_still();
+    monsters_.move(tile, passed, now);
+    const MapMonster* catcher = monsters_.catcher(tile, now);
+    if (catcher && attention == Attention::free) meet(*catcher, now);
+}
+
+void Encounters::step_on(Tile tile) {
+    if (knows_bosses_ && attention == Attention::free) meet_boss(tile);
+}
+
+void Encounters::meet(const MapMonster& monster, Tick now) {
+    const Habitat& habitat = monsters_.habitat();
+    std::vector<Monster> enemies{monster.kind().make()};
+    const std::size_t number = habitat.draw_number_in_fight(random_);
+    while (enemies.size() < number) enemies.push_back(habitat.draw_kind(random_).make());
+
+    monsters_.touch(monster, now);
+    if (!start_fight(enemies)) monsters_.fight_is_over(now);
+}
+
+void Encounters::meet_boss(Tile tile) {
+    const Boss* boss = may_meet() ? bosses_.at(tile, wall_ms()) : nullptr;
+    if (!boss) return;
+    if (!boss->kind) return log_line("[BOSS][ERR] boss '{}' not found in MONSTER_CATALOG", boss->id);
+    if (start_fight({boss->kind->make("enemy_boss_")})) fought_boss_ = boss->key;
+}
+
+bool Encounters::start_fight(const std::vector<Monster>& enemies) {
+    std::vector<Monster> reserves;
+    for (const MonsterKind* kind : monsters_.habitat().pool) reserves.push_back(kind->make());
+    return net_.start_encounter(enemies, std::move(reserves));
+}
+
+// ---- What the server says -------------------------------------------------------------------------------------------
+
+void Encounters::bosses_told(const json::object& cooldowns) {
+    bosses_.take_cooldowns(cooldowns, wall_ms());
+    knows_bosses_ = true;
+    log_line("[BOSS][SYNC] applied {} cooldowns", cooldowns.size());
+}
+
+void Encounters::fight_won() {
+    if (!fought_boss_.empty()) send_boss_away();
+    monsters_.touched_one_is_beaten(net_.now());
+}
+
+void Encounters::send_boss_away() {
+    const std::string key = std::exchange(fought_boss_, {});
+    const std::int64_t now = wall_ms(), until = now + BOSS_COOLDOWN_MS;
+    bosses_.take_cooldowns({{key, until}}, now);
+    log_line("[BOSS][COOLDOWN] {} until {}ms", key, until);
+    net_.send({{"type", "boss_cooldown_set"}, {"key", key}, {"expire_ms", until}});
+
+    const PlayerPtr player = net_.roster().local();
+    if (!player) return;
+    player->boss_cooldowns = bosses_.cooldowns();
+    net_.send({{"type", "player_update"},
+               {"player_id", player->id},
+               {"data", json::object{{"progress_only", true}, {"boss_cooldowns", player->boss_cooldowns}}}});
+}
+
+void Encounters::fight_ended() {
+    fought_boss_.clear();
+    monsters_.fight_is_over(net_.now());
+    // Who comes out of a fight on a boss's tile has not just come to him.
+    just_came_ = false;
+}
+
+} // namespace qm

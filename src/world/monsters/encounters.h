@@ -1,0 +1,55 @@
+#pragma once
+
+#include <string>
+
+#include "world/map_state.h"
+#include "world/monsters/attention.h"
+#include "world/monsters/bosses.h"
+#include "world/monsters/map_monsters.h"
+
+namespace qm {
+
+class NetworkClient;
+
+// How the local player comes to a fight: a monster of the map catches him, or he steps onto a boss. Only a leader, or
+// who is alone, does; a follower sees the monsters stand, and fights when his leader does.
+class Encounters {
+public:
+    // Asks the server which bosses are away. `map_shown` comes before everything else.
+    Encounters(NetworkClient& net, SheetStore& sheets, const Collision& ground);
+
+    void map_shown(const MapState& map);
+    void update(const Player& player, Milliseconds passed, Tick now);
+    // He has come to this tile on foot.
+    void step_on(Tile tile);
+    Attention attention = Attention::free;
+
+    void bosses_told(const json::object& cooldowns);
+    void fight_won();
+    void fight_ended();
+
+    const MonsterCatalog& catalog() const { return catalog_; }
+    std::span<const MapMonster> monsters() const { return monsters_.all(); }
+    // Those who stand on the map now.
+    std::vector<const Boss*> bosses() const;
+
+private:
+    std::int64_t wall_ms() const;
+    bool may_meet() const;
+    void meet(const MapMonster& monster, Tick now);
+    void meet_boss(Tile tile);
+    bool start_fight(const std::vector<Monster>& enemies);
+    void send_boss_away();
+
+    NetworkClient& net_;
+    Random random_;
+    const MonsterCatalog catalog_;
+    MapMonsters monsters_;
+    Bosses bosses_;
+
+    bool knows_bosses_ = false; // the server has said which are away
+    bool just_came_ = false;    // to this map, and he may stand on a boss
+    std::string fought_boss_;   // by his key, on the client that began the fight
+};
+
+} // namespace qm

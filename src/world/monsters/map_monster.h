@@ -1,0 +1,96 @@
+#pragma once
+
+#include <algorithm>
+#include <optional>
+#include <span>
+#include <vector>
+
+#include "base/clock.h"
+#include "figures/walker.h"
+#include "world/monsters/habitats.h"
+#include "world/monsters/paths.h"
+
+namespace qm {
+
+// A place on the map in tiles, or a way across it. A whole number is the middle of a tile.
+struct Spot {
+    double x = 0, y = 0;
+
+    static Spot of(Tile tile) { return {static_cast<double>(tile.x), static_cast<double>(tile.y)}; }
+    Spot operator+(Spot other) const { return {x + other.x, y + other.y}; }
+    Spot operator-(Spot other) const { return {x - other.x, y - other.y}; }
+    double length_squared() const { return x * x + y * y; }
+    bool is_within(double tiles) const { return length_squared() <= tiles * tiles; }
+};
+
+// A monster that can be seen before it attacks. It waits at home, or hides there; wakes when the player comes near;
+// runs after him, and walks home when it has lost him. Only this client knows of it.
+class MapMonster {
+public:
+    static constexpr std::chrono::milliseconds STARTLE{420};
+
+    MapMonster(const MonsterKind& kind, const MonsterSheet& sheet, Tile home, Senses senses, bool hidden,
+               Random& random);
+
+    // What it finds around it in one frame.
+    struct Surroundings {
+        Tile player;
+        MonsterPaths& paths;
+        std::span<const MapMonster> pack; // all on the map, itself too
+        Milliseconds passed;
+        Tick now;
+    };
+    void update(const Surroundings& around);
+
+    bool is_after_prey(Tick now) const { return awake_ && now >= frozen_until_; }
+    // It stands still and touches nobody. Another pause never shortens one that runs.
+    void freeze(Tick until) { frozen_until_ = std::max(frozen_until_, until); }
+    void stand();
+
+    const MonsterKind& kind() const { return *kind_; }
+    Tile home() const { return home_; }
+    Spot spot() const { return spot_; }
+    Tile tile() const { return tile_; }
+    bool hidden() const { return hidden_; }
+
+    // How it looks.
+    const MonsterSheet& sheet() const { return *sheet_; }
+    Direction shown_facing() const;
+    int step() const;
+    double hop() const; // from 0 on the ground to 1
+    Tick startles_until() const { return startles_until_; }
+
+private:
+    std::optional<Tile> choose_goal(const Surroundings& around);
+    Tile next_on_the_way(Tile goal, MonsterPaths& paths);
+    bool can_enter(Tile tile, const Surroundings& around) const;
+    bool go_to(Spot spot, const Surroundings& around);
+    bool walk(Spot way, const Surroundings& around);
+    bool get_free(Tile goal, double stride, const Surroundings& around);
+    void turn(Tile step, Spot wanted);
+
+    const MonsterKind* kind_;
+    const MonsterSheet* sheet_;
+    Senses senses_;
+    double speed_; // tiles in a millisecond
+    Tile home_, tile_;
+    Spot spot_;
+    bool hidden_, awake_ = false;
+    Tick frozen_until_{}, startles_until_{};
+
+    // The way is good for as long as these stay the same.
+    struct Plan {
+        Tile from, goal;
+        std::uint64_t ground = 0;
+        bool whole = false;
+        std::vector<Tile> way; // the next tile last
+    };
+    Plan plan_;
+
+    bool moving_ = false;
+    Spot moved_; // in the last frame
+    Direction facing_, last_side_, side_seen_;
+    Milliseconds walked_;
+};
+
+} // namespace qm

@@ -1,0 +1,140 @@
+#include "world/monsters/map_monsters.h"
+
+#include <algorithm>
+
+#include "world/teleports.h"
+
+namespace qm {
+namespace {
+
+constexpr double REACH = 0.42; // tiles
+constexpr auto HOME_STAYS_EMPTY = 45s;
+constexpr auto TOUCHED_STANDS = 3500ms, BETWEEN_TOUCHES = 2000ms, AFTER_A_FIGHT = 1200ms;
+
+std::vector<Tile> spawn_tiles(const MapDocument& map) {
+    std::vector<Tile> tiles;
+    for (int y = 0; y < map.height(); ++y) {
+        for (int x = 0; x < map.width(); ++x) {
+            if (map.encounter(x, y) && !map.collision(x, y) && !is_pad(map, {x, y})) tiles.push_back({x, y});
+        }
+    }
+    return tiles;
+}
+
+bool is_cover(const MapDocument& map, int x, int y) {
+    for (auto layer = static_cast<std::size_t>(PictureLayer::object1); layer < PICTURE_LAYERS; ++layer) {
+        if (map.tile(static_cast<PictureLayer>(layer), x, y)) return true;
+    }
+    return map.collision(x, y);
+}
+
+bool has_cover_nearby(const MapDocument& map, Tile tile) {
+    for (int dy = -1; dy <= 1; ++dy) {
+        for (int dx = -1; dx <= 1; ++dx) {
+            const bool beside = dx != 0 || dy != 0;
+            if (beside && is_cover(map, static_cast<int>(tile.x) + dx, static_cast<int>(tile.y) + dy)) return true;
+        }
+    }
+    return false;
+}
+
+} // namespace
+
+MapMonsters::MapMonsters(const Assets& assets, const MonsterCatalog& catalog, const Collision& ground, Random& random)
+    : catalog_(catalog), habitats_(assets, catalog), paths_(ground), random_(random) {}
+
+// ---- Who lives where ------------------------------------------------------------------------------------------------
+
+void MapMonsters::map_shown(const MapId& id, const MapDocument& map) {
+    here_ = &ranges_[id];
+    here_->habitat = habitats_.of(id);
+    paths_.map_shown(map);
+    choose_homes(map);
+}
+
+// The homes stay as far as the map allows it: in winter it may be another.
+void MapMonsters::choose_homes(const MapDocument& map) {
+    std::vector<Tile> free = spawn_tiles(map);
+    std::vector<Home>& homes = here_->homes;
+    if (here_->wanted == 0) here_->wanted = here_->habitat.draw_number_on_map(free.size(), random_);
+
+    std::erase_if(homes, [&](const Home& home) { return std::erase(free, home.tile) == 0; });
+    std::erase_if(here_->monsters, [&](const MapMonster& monster) {
+        const auto is_his = [&](const Home& home) { return home.tile == monster.home(); };
+        const bool on_map = map.contains(static_cast<int>(monster.tile().x), static_cast<int>(monster.tile().y));
+        return !on_map || std::none_of(homes.begin(), homes.end(), is_his);
+    });
+    while (homes.size() < here_->wanted && !free.empty()) {
+        const auto drawn = free.begin() + random_.whole(0, std::ssize(free) - 1);
+        homes.push_back({.tile = *drawn});
+        free.erase(drawn);
+    }
+    for (Home& home : homes) home.has_cover = has_cover_nearby(map, home.tile);
+}
+
+void MapMonsters::seed(Tile player, Tick now) {
+    std::vector<MapMonster>& monsters = here_->monsters;
+    const Habitat& habitat = here_->habitat;
+    if (monsters.size() == here_->homes.size() || habitat.pool.empty()) return;
+    for (const Home& home : here_->homes) {
+        const auto claims = [&](const MapMonster& one) { return one.home() == home.tile || one.tile() == home.tile; };
+        if (now < home.empty_until || home.tile == player || !paths_.walkable(home.tile)) continue;
+        if (std::any_of(monsters.begin(), monsters.end(), claims)) continue;
+        const MonsterKind& kind = habitat.draw_kind(random_);
+        const bool hides = home.has_cover && random_.chance(habitat.ambush_chance);
+        monsters.emplace_back(kind, catalog_.sheet(kind), home.tile, habitat.senses, hides, random_);
+    }
+}
+
+void MapMonsters::remove_all() {
+    for (auto& [map, range] : ranges_) range.monsters.clear();
+}
+
+// ---- The chase ------------------------------------------------------------------------------------------------------
+
+void MapMonsters::move(Tile player, Milliseconds passed, Tick now) {
+    const MapMonster::Surroundings around{player, paths_, here_->monsters, passed, now};
+    for (MapMonster& monster : here_->monsters) monster.update(around);
+}
+
+void MapMonsters::stand_still() {
+    for (MapMonster& monster : here_->monsters) monster.stand();
+}
+
+const MapMonster* MapMonsters::catcher(Tile player, Tick now) const {
+    if (now < no_touch_until_) return nullptr;
+    // Whoever is within reach stands on the player's tile.
+    const MapMonster* nearest = nullptr;
+    const auto way = [player](const MapMonster& monster) { return Spot::of(player) - monster.spot(); };
+    for (const MapMonster& monster : here_->monsters) {
+        if (monster.tile() != player || !monster.is_after_prey(now) || !way(monster).is_within(REACH)) continue;
+        if (!nearest || way(monster).length_squared() < way(*nearest).length_squared()) nearest = &monster;
+    }
+    return nearest;
+}
+
+void MapMonsters::touch(const MapMonster& monster, Tick now) {
+    touched_ = {here_, monster.home()};
+    here_->monsters[static_cast<std::size_t>(&monster - here_->monsters.data())].freeze(now + TOUCHED_STANDS);
+    no_touch_until_ = now + BETWEEN_TOUCHES;
+}
+
+void MapMonsters::touched_one_is_beaten(Tick now) {
+    if (!touched_) return;
+    std::erase_if(touched_->range->monsters, [&](const MapMonster& one) { return one.home() == touched_->home; });
+    for (Home& home : touched_->range->homes) {
+        if (home.tile == touched_->home) home.empty_until = now + HOME_STAYS_EMPTY;
+    }
+}
+
+// Counted from here, for the recap of a victory may have been looked at for long.
+void MapMonsters::fight_is_over(Tick now) {
+    if (!touched_) return;
+    no_touch_until_ = std::max(no_touch_until_, now + AFTER_A_FIGHT);
+    for (MapMonster& monster : touched_->range->monsters) {
+        if (monster.home() == touched_->home) monster.freeze(now + AFTER_A_FIGHT);
+    }
+    touched_.reset();
+}
+
+} // namespace qm

@@ -1,0 +1,70 @@
+#pragma once
+
+#include <map>
+#include <optional>
+#include <span>
+#include <vector>
+
+#include "net/picture/place.h"
+#include "world/monsters/map_monster.h"
+
+namespace qm {
+
+// The monsters of all maps that the player has been on since his login. Each map has a few homes, drawn once among its
+// encounter tiles; each home has its monster, or stays empty for a while after he was beaten. Those of other maps wait
+// as they were left.
+class MapMonsters {
+public:
+    MapMonsters(const Assets& assets, const MonsterCatalog& catalog, const Collision& ground, Random& random);
+
+    // Comes before everything else.
+    void map_shown(const MapId& id, const MapDocument& map);
+
+    // Those of the map that is shown.
+    std::span<const MapMonster> all() const { return here_->monsters; }
+    const Habitat& habitat() const { return here_->habitat; }
+
+    // Fills the empty homes whose time has come, unless somebody stands there.
+    void seed(Tile player, Tick now);
+    // Those of all maps.
+    void remove_all();
+    void move(Tile player, Milliseconds passed, Tick now);
+    void stand_still();
+
+    // Who has caught the player, if anybody has.
+    const MapMonster* catcher(Tile player, Tick now) const;
+    // A fight with him begins, and one of the two others follows. Without this they do nothing.
+    void touch(const MapMonster& monster, Tick now);
+    void touched_one_is_beaten(Tick now);
+    void fight_is_over(Tick now);
+
+private:
+    struct Home {
+        Tile tile;
+        bool has_cover = false;
+        Tick empty_until{};
+    };
+    struct Range {
+        Habitat habitat;
+        std::size_t wanted = 0; // homes
+        std::vector<Home> homes;
+        std::vector<MapMonster> monsters;
+    };
+    struct Touched {
+        Range* range;
+        Tile home;
+    };
+
+    void choose_homes(const MapDocument& map);
+
+    const MonsterCatalog& catalog_;
+    const Habitats habitats_;
+    MonsterPaths paths_;
+    Random& random_;
+    std::map<MapId, Range> ranges_;
+    Range* here_ = nullptr;
+    std::optional<Touched> touched_;
+    Tick no_touch_until_{};
+};
+
+} // namespace qm

@@ -1,0 +1,249 @@
+// From the first sight of a monster to the fight, and what the map is like afterwards.
+#include <gmock/gmock.h>
+
+#include <set>
+
+#include "world/monsters/encounters.h"
+#include "world/small_town.h"
+
+namespace {
+
+using namespace qm;
+using testing::ElementsAre;
+
+constexpr const char* MONSTERS = R"({
+    "Slime": {"name": "Slime", "tier": 0, "hp": 20}, "bat_1": {"name": "Bat", "tier": 1},
+    "Imp": {"name": "Imp", "tier": "2"}, "King": {"name": "King", "tier": "boss", "hp": 500}})";
+
+// A client alone with one map; the test plays the server.
+struct Wilds : SmallTown {
+    Wilds(const std::vector<std::string>& rows, Tile start, std::string_view habitat = "") {
+        write("monsters.json", MONSTERS);
+        write("map_monsters.json",
+              fmt::format(R"({{"wilds": {{"monsters": ["Slime"], "ambush_chance": -1 {}}}}})", habitat));
+        write("maps/wilds.json", map_text("wilds", rows));
+        enter("wilds", start);
+        pass(16ms);
+    }
+
+    std::span<const MapMonster> monsters() const { return world->encounters()->monsters(); }
+    const MapMonster& monster() const { return monsters().front(); }
+    void put_me(Tile tile) {
+        me->x = tile.x;
+        me->y = tile.y;
+    }
+    // The enemies of the fight that is asked for within this time; none when there is none.
+    json::array fight_within(std::chrono::milliseconds time, std::optional<Direction> held = std::nullopt) {
+        for (sent.clear(); time > 0ms && !net.in_fight(); time -= 16ms) pass(16ms, held);
+        const auto starts = packets("battle_start");
+        return starts.empty() ? json::array() : starts.back().at("enemies").as_array();
+    }
+    void begin_fight(const json::array& enemies) {
+        net.receive({{"type", "battle_enemies"}, {"enemies", enemies}, {"leader_id", "Ann"}});
+        hear(R"({"type":"battle_turn_queue","battle_id":"b_1","leader_id":"Ann","party":["Ann"],"turn_queue":["Ann"]})");
+    }
+    void win() {
+        hear(R"({"type":"broadcast_battle_victory","battle_id":"b_1","leader_id":"Ann"})");
+        now += 1s;
+        hear(R"({"type":"battle_end","battle_id":"b_1","defeat":false})");
+        net.update();
+    }
+    void flee() {
+        net.receive({{"type", "broadcast_battle_flee"}, {"map", me->map}, {"x", me->x}, {"y", me->y}});
+    }
+};
+
+const std::vector<std::string> ROAD{"m.............................."};
+
+TEST(Habitats, NameTheMonstersOfEachMap) {
+    SmallTown town;
+    town.write("monsters.json", MONSTERS);
+    town.write("map_monsters.json", R"({
+        "Maps/Forest1.JSON": [1, "2", "x"],
+        "b": {"tiers": [2], "monsters": [" slime", {"name": "bat"}, "Nobody", "SLIME"]},
+        "c": {"tiers": [2], "monsters": ["Nobody"], "count": [4, 2], "chase_range": 2, "ambush_chance": 0}})");
+    const MonsterCatalog catalog(town.sheets);
+    const Habitats habitats(town.assets, catalog);
+    const std::pair<const char*, const char*> cases[] = {
+        {"forest1", "bat_1 Imp "}, {"b", "Slime bat_1 "},       {"c", "Imp "},
+        {"old_ruins", "Imp "},     {"mountain_pass", "bat_1 "}, {"meadow", "Slime King "}};
+    for (const auto& [map, expected] : cases) {
+        std::string pool;
+        for (const MonsterKind* kind : habitats.of(MapId(map)).pool) pool += kind->key + ' ';
+        EXPECT_EQ(pool, expected) << map;
+    }
+
+    Random random(1);
+    const Habitat usual = habitats.of(MapId("b")), counted = habitats.of(MapId("c"));
+    for (const auto& [tiles, number] : {std::pair(0u, 0u), {1, 1}, {100, 2}, {200, 4}, {900, 6}}) {
+        EXPECT_EQ(usual.draw_number_on_map(tiles, random), number) << tiles;
+    }
+    std::set<std::size_t> drawn;
+    for (int i = 0; i < 50; ++i) drawn.insert(counted.draw_number_in_fight(random));
+    EXPECT_THAT(drawn, ElementsAre(2, 3, 4));
+    EXPECT_EQ(counted.senses.trigger, 2);
+    EXPECT_EQ(counted.ambush_chance, 0.35);
+}
+
+TEST(MapMonsters, WakeChaseAndGoHome) {
+    Wilds wilds(ROAD, {3, 0});
+    wilds.pass(1s);
+    EXPECT_EQ(wilds.monster().spot().x, 0);
+
+    wilds.put_me({2, 0});
+    wilds.pass(16ms);
+    wilds.put_me({7, 0});
+    wilds.pass(984ms);
+    EXPECT_NEAR(wilds.monster().spot().x, 2.1, 0.07);
+    EXPECT_EQ(wilds.monster().shown_facing(), Direction::right);
+
+    // Always within its sight, until the leash ends.
+    double farthest = 0;
+    for (int frame = 0; frame < 500; ++frame) {
+        wilds.put_me({wilds.monster().tile().x + 4, 0});
+        wilds.pass(16ms);
+        farthest = std::max(farthest, wilds.monster().spot().x);
+    }
+    EXPECT_NEAR(farthest, 10, 0.05);
+
+    wilds.put_me({30, 0});
+    wilds.pass(6s);
+    wilds.put_me({4, 0});
+    wilds.pass(1s);
+    EXPECT_NEAR(wilds.monster().spot().x, 0, 0.05) << "at home it calms down";
+}
+
+TEST(MapMonsters, FindTheWayRoundButOpenNoDoorAndStepOnNoPad) {
+    const std::vector<std::string> yard{"mD..", //
+                                        ".1#.", //
+                                        "....", //
+                                        "####"};
+    Wilds wilds(yard, {2, 0});
+    std::vector<Tile> way;
+    while (!wilds.net.in_fight() && way.size() < 12) {
+        if (way.empty() || way.back() != wilds.monster().tile()) way.push_back(wilds.monster().tile());
+        wilds.pass(16ms);
+    }
+    EXPECT_EQ(way, (std::vector<Tile>{{0, 0}, {0, 1}, {0, 2}, {1, 2}, {2, 2}, {3, 2}, {3, 1}, {3, 0}, {2, 0}}));
+
+    Wilds opened(yard, {2, 0});
+    opened.hear(R"({"type":"door_state","map":"wilds","x":1,"y":0,"open":true})");
+    EXPECT_FALSE(opened.fight_within(1s).empty()) << "it keeps to the way that it had found before";
+}
+
+TEST(MapMonsters, NeverShareATile) {
+    Wilds wilds({"mmm.", "mmm."}, {3, 0}, R"(, "count": 6, "trigger_range": 7)");
+    wilds.world->set_attention(Attention::talking);
+    for (int frame = 0; frame < 300; ++frame) {
+        wilds.pass(16ms);
+        std::set<std::pair<std::int64_t, std::int64_t>> tiles;
+        for (const MapMonster& monster : wilds.monsters()) tiles.emplace(monster.tile().x, monster.tile().y);
+        ASSERT_EQ(tiles.size(), 6u);
+    }
+    wilds.world->set_attention(Attention::free);
+    EXPECT_EQ(wilds.fight_within(16ms).size(), 4u);
+}
+
+TEST(MapMonsters, JumpOutOfCover) {
+    Wilds wilds({"m...", "#..."}, {3, 0}, R"(, "ambush_chance": 1)");
+    const auto red_squares = [&] {
+        SoftwareCanvas canvas(wilds.screen);
+        wilds.world->draw(canvas);
+        const Image picture = canvas.take();
+        int red = 0;
+        for (int y = 0; y < picture.height(); ++y) {
+            for (int x = 0; x < picture.width(); ++x) red += to_rgba(picture.at(x, y)).r > 140;
+        }
+        return red;
+    };
+    wilds.put_me({2, 1});
+    wilds.pass(1s);
+    EXPECT_LT(red_squares(), 100);
+    wilds.put_me({2, 0});
+    wilds.pass(16ms);
+    EXPECT_GT(red_squares(), 2000);
+    EXPECT_FALSE(Wilds({"m...", "...#"}, {3, 0}, R"(, "ambush_chance": 1)").monster().hidden());
+}
+
+TEST(MapMonsters, LeaveAloneWhoIsBusyOrFollows) {
+    Wilds wilds(ROAD, {2, 0});
+    wilds.world->set_attention(Attention::served);
+    const double x = wilds.monster().spot().x;
+    EXPECT_TRUE(wilds.fight_within(3s).empty());
+    EXPECT_EQ(wilds.monster().spot().x, x);
+
+    wilds.world->set_attention(Attention::free);
+    wilds.net.roster().add(wilds.add_player("Bob", "wilds", {2, 0}));
+    wilds.hear(R"({"type":"party_update","leader":"Bob","members":["Bob","Ann"],"party_epoch":1})");
+    EXPECT_TRUE(wilds.fight_within(3s).empty());
+    EXPECT_EQ(wilds.monster().spot().x, x);
+
+    wilds.hear(R"({"type":"party_update","leader":"Bob","members":[],"party_epoch":2})");
+    wilds.hear(R"({"type":"encounter_state","enabled":false})");
+    EXPECT_TRUE(wilds.fight_within(3s).empty());
+    EXPECT_TRUE(wilds.monsters().empty());
+    wilds.hear(R"({"type":"encounter_state","enabled":true})");
+    EXPECT_EQ(wilds.fight_within(3s).size(), 1u);
+}
+
+TEST(MapMonsters, WaitAfterAFlightAndStayAwayAfterAVictory) {
+    Wilds wilds(ROAD, {2, 0});
+    wilds.begin_fight(wilds.fight_within(2s));
+    wilds.now += 1min;
+    wilds.flee();
+    EXPECT_TRUE(wilds.fight_within(1150ms).empty());
+
+    const json::array again = wilds.fight_within(100ms);
+    ASSERT_EQ(again.size(), 1u);
+    wilds.pass(1s, Direction::right);
+    EXPECT_EQ(wilds.me->x, 2) << "he stands still until the server answers";
+    wilds.begin_fight(again);
+    wilds.hear(R"({"type":"weather_state","season":"spring","mode":"none"})"); // loads the map anew
+    wilds.win();
+    ASSERT_FALSE(wilds.net.in_fight());
+
+    wilds.pass(43900ms);
+    EXPECT_TRUE(wilds.monsters().empty());
+    wilds.put_me({0, 0});
+    wilds.pass(1s);
+    EXPECT_TRUE(wilds.monsters().empty()) << "not under his feet";
+    wilds.put_me({9, 0});
+    wilds.pass(16ms);
+    EXPECT_EQ(wilds.monsters().size(), 1u);
+}
+
+TEST(Bosses, AreMetOnceTheServerHasSaidWhoIsAway) {
+    const auto told = [](Wilds& wilds, std::int64_t away_for) {
+        const json::object cooldowns{{"wilds:king:1:0", to_epoch_ms(wall_now()) + away_for}};
+        wilds.net.receive({{"type", "boss_cooldown_sync"}, {"cooldowns", cooldowns}});
+    };
+    Wilds wilds({".K..."}, {1, 0});
+    EXPECT_EQ(wilds.packets("boss_cooldown_request").size(), 1u);
+    EXPECT_TRUE(wilds.fight_within(1s).empty());
+    told(wilds, -1);
+    json::array enemies = wilds.fight_within(16ms);
+    ASSERT_EQ(enemies.size(), 1u);
+    EXPECT_TRUE(enemies[0].at("id").as_string().starts_with("enemy_boss_"));
+
+    // A fight that ends on his tile is not begun again, and leaves no cooldown.
+    wilds.begin_fight(enemies);
+    wilds.flee();
+    EXPECT_TRUE(wilds.fight_within(2s).empty());
+    EXPECT_EQ(wilds.world->encounters()->bosses().size(), 1u);
+
+    wilds.put_me({3, 0});
+    enemies = wilds.fight_within(2s, Direction::left);
+    EXPECT_EQ(wilds.me->x, 1) << "no step is planned behind him";
+    wilds.begin_fight(enemies);
+    wilds.win();
+    EXPECT_EQ(wilds.packets("boss_cooldown_set").at(0).at("key"), "wilds:king:1:0");
+    EXPECT_TRUE(wilds.me->boss_cooldowns.contains("wilds:king:1:0"));
+    EXPECT_TRUE(wilds.world->encounters()->bosses().empty());
+
+    Wilds other({".K..."}, {3, 0});
+    told(other, 60'000);
+    EXPECT_TRUE(other.fight_within(2s, Direction::left).empty());
+    EXPECT_EQ(other.me->x, 0);
+}
+
+} // namespace
