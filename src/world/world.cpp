@@ -272,6 +272,11 @@ void World::bosses_told(const json::object& cooldowns) {
     if (encounters_) encounters_->bosses_told(cooldowns);
 }
 
+// He may have asked for a fight just as he joined a party: this one is his leader's, and not about whom he met.
+void World::fight_began() {
+    if (encounters_ && parts_.net.follows()) encounters_->fight_ended();
+}
+
 void World::fight_won() {
     if (encounters_) encounters_->fight_won();
 }

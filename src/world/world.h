@@ -97,6 +97,7 @@ public:
     void time_told(const ClockReading& clock) override;
     void weather_changed(const WeatherReport& weather) override;
     void bosses_told(const json::object& cooldowns) override;
+    void fight_began() override;
     void fight_won() override;
     void fight_ended(FightEnd how) override;
 

@@ -40,12 +40,13 @@ struct Wilds : SmallTown {
     }
     void begin_fight(const json::array& enemies) {
         net.receive({{"type", "battle_enemies"}, {"enemies", enemies}, {"leader_id", "Ann"}});
-        hear(R"({"type":"battle_turn_queue","battle_id":"b_1","leader_id":"Ann","party":["Ann"],"turn_queue":["Ann"]})");
+        hear(fmt::format(R"({{"type":"battle_turn_queue","battle_id":"{}","party":["Ann"],"turn_queue":["Ann"]}})",
+                         new_uuid()));
     }
     void win() {
-        hear(R"({"type":"broadcast_battle_victory","battle_id":"b_1","leader_id":"Ann"})");
+        hear(R"({"type":"broadcast_battle_victory","leader_id":"Ann"})");
         now += 1s;
-        hear(R"({"type":"battle_end","battle_id":"b_1","defeat":false})");
+        hear(R"({"type":"battle_end","defeat":false})");
         net.update();
     }
     void flee() {

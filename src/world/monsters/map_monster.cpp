@@ -10,7 +10,7 @@ namespace qm {
 namespace {
 
 constexpr double SPEED = 2.1, SPEED_FOR_EACH_TIER = 0.08; // tiles in a second
-constexpr double LEASH = 10, AT_HOME = 0.05, THERE = 0.0001;
+constexpr double LEASH = 10, AT_HOME = 0.05, THERE = 0.0001, SURELY_ON_A_TILE = 0.499;
 constexpr MonsterPaths::Effort USUAL_EFFORT{40, 420}, EFFORT_WHEN_STUCK{50, 640};
 constexpr double STEPS_A_SECOND = 7, SWINGS_A_SECOND = 3.1;
 constexpr double NOTICEABLE = 0.02; // less of a way turns nobody
@@ -123,7 +123,7 @@ bool MapMonster::can_enter(Tile tile, const Surroundings& around) const {
 }
 
 bool MapMonster::go_to(Spot spot, const Surroundings& around) {
-    const Tile tile = tile_at(spot);
+    const Tile tile = (spot - Spot::of(tile_)).is_within(SURELY_ON_A_TILE) ? tile_ : tile_at(spot);
     if (!can_enter(tile, around)) return false;
     spot_ = spot;
     tile_ = tile;

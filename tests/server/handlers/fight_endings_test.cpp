@@ -14,6 +14,7 @@ void expect_free(FightTable& t, Seat& seat) {
 
 TEST(FightEndings, AVictoryIsSharedOnce) {
     FightTable t;
+    t.cid.says({{"type", "quest_accept"}, {"quest_id", "story_a"}});
     t.turn("Ann", R"("target_id":"Cid","damage":99)");
     json::array beaten = t.enemies();
     beaten.push_back(parse_json(R"({"name":"Wolf","exp":5,"gold":1,"is_reinforcement":true,
@@ -33,6 +34,7 @@ TEST(FightEndings, AVictoryIsSharedOnce) {
     t.win();
     EXPECT_EQ(t.bob.last("broadcast_battle_victory"), first);
     EXPECT_EQ(t.cid.record().whole("kills"), 3);
+    EXPECT_EQ(t.cid.record().fields().at("quests").at("active").at("story_a").at("counters"), parse_json(R"({"Slime":1})"));
 
     // The fallen report their share, too.
     t.cid.writes(R"({"type":"player_update","data":{"progress_only":true,"hp":1,"exp":99}})");

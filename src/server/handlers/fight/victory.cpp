@@ -6,6 +6,7 @@
 #include "base/text.h"
 #include "model/tally.h"
 #include "server/handlers/fight/packets.h"
+#include "server/handlers/quests.h"
 #include "server/handlers/request.h"
 #include "server/realm/loot.h"
 
@@ -119,6 +120,10 @@ void reward(const Request& request, Fight& fight, const json::array& enemies) {
                             {"enemies", enemies}};
         if (PlayerRecord* player = server.players.find(member)) {
             count_kills(*player, std::ssize(enemies), kinds);
+            if (!kinds.empty()) {
+                guarded("[QUEST][SERVER][ERR] credit/persist failed:",
+                        [&] { credit_kills(server, *player, kinds, request.now); });
+            }
             if (json::object kills = kills_of(*player); !kills.empty()) packet["monster_kills"] = std::move(kills);
         }
         if (member == fight.leader()) packet["loot_by_member"] = loot_by_member;
