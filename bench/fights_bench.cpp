@@ -44,18 +44,12 @@ public:
     // Of the six, in an average frame.
     double running() const { return running_ / (2.0 * FRAMES); }
 
-    // The time of `World::update` alone, in microseconds.
-    double frames() {
-        Tick::duration spent{};
+    void frames() {
         for (int frame = 0; frame < FRAMES; ++frame) {
             if (tile_of(*town_.me) != chosen_at_) choose_way();
             town_.now += 16ms;
-            const Tick start = tick_now();
             town_.world->update(town_.now, town_.screen, way_);
-            const Tick end = tick_now();
-            spent += (end - start) - (tick_now() - end); // reading the clock takes a good part of a frame
         }
-        return std::chrono::duration<double, std::micro>(spent).count();
     }
 
 private:
@@ -141,8 +135,8 @@ int main() {
     Maze chased(true), alone(false);
     double with = 1e12, without = 1e12;
     for (int run = 0; run < 40; ++run) {
-        with = std::min(with, chased.frames());
-        without = std::min(without, alone.frames());
+        with = std::min(with, best_time([&] { chased.frames(); }, 1));
+        without = std::min(without, best_time([&] { alone.frames(); }, 1));
     }
     report("4000 updates with six monsters in a maze", with, "without them", without, 2);
     fmt::print("  of which {:.1f} were on their feet in an average frame\n", chased.running());

@@ -19,7 +19,8 @@ std::optional<Size> cell_of(Size picture, const json::object& definition) {
     const std::string mode = lower(trim(text_or(definition, "world_sprite_mode", "")));
     if (mode == "single") return std::nullopt;
     const bool forced = mode == "sheet" || mode == "animated" || mode == "walk_sheet";
-    const std::int64_t columns = std::max<std::int64_t>(1, int_or(definition, "world_sheet_cols", MonsterSheet::FRAMES));
+    const std::int64_t columns =
+        std::max<std::int64_t>(1, int_or(definition, "world_sheet_cols", MonsterSheet::FRAMES));
     for (const std::int64_t rows : {int_or(definition, "world_sheet_rows", 0), DIRECTIONS, 2 * DIRECTIONS}) {
         if (rows < DIRECTIONS || picture.w % columns != 0 || picture.h % rows != 0) continue;
         const Size cell{static_cast<int>(picture.w / columns), static_cast<int>(picture.h / rows)};

@@ -46,7 +46,7 @@ private:
     void add(const Image& picture, int raised);
 
     std::array<Line, 3> lines_; // level, title, name
-    Image combat_label_; // none outside a fight
+    Image combat_label_;        // none outside a fight
     int label_room_ = 0;
     int count_ = 0;
     int tile_size_, gap_, lift_;

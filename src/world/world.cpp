@@ -2,9 +2,9 @@
 
 #include "base/json.h"
 #include "base/log.h"
-#include "world/monsters/encounters.h"
 #include "world/draw/actors.h"
 #include "world/draw/ambient_art.h"
+#include "world/monsters/encounters.h"
 #include "world/sky/sky.h"
 
 namespace qm {

@@ -49,9 +49,7 @@ struct Wilds : SmallTown {
         hear(R"({"type":"battle_end","defeat":false})");
         net.update();
     }
-    void flee() {
-        net.receive({{"type", "broadcast_battle_flee"}, {"map", me->map}, {"x", me->x}, {"y", me->y}});
-    }
+    void flee() { net.receive({{"type", "broadcast_battle_flee"}, {"map", me->map}, {"x", me->x}, {"y", me->y}}); }
 };
 
 const std::vector<std::string> ROAD{"m.............................."};

@@ -44,8 +44,9 @@ void draw_boss(const FrameContext& frame, const Boss& boss, Fonts& fonts) {
         return;
     }
     const double scale = BOSS_SIDE * tile_size / std::max(picture.width(), picture.height());
-    const Rect area = standing_on(
-        frame, boss.tile, {std::max(1, rounded(picture.width() * scale)), std::max(1, rounded(picture.height() * scale))});
+    const Rect area =
+        standing_on(frame, boss.tile,
+                    {std::max(1, rounded(picture.width() * scale)), std::max(1, rounded(picture.height() * scale))});
     const Point feet{picture.width() / 2, picture.visible().bottom()};
     draw_ground_shadow(frame.canvas, picture, feet, {area.x + area.w / 2, area.y + rounded(feet.y * scale)}, scale);
     frame.canvas.draw(picture, area, {.smooth = scale < 1});

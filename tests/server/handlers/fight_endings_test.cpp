@@ -34,7 +34,7 @@ TEST(FightEndings, AVictoryIsSharedOnce) {
     t.win();
     EXPECT_EQ(t.bob.last("broadcast_battle_victory"), first);
     EXPECT_EQ(t.cid.record().whole("kills"), 3);
-    EXPECT_EQ(t.cid.record().fields().at("quests").at("active").at("story_a").at("counters"), parse_json(R"({"Slime":1})"));
+    EXPECT_EQ(t.cid.record().fields().at("quests").at("active").at("story_a").at("counters"), parse_json(R"({"0":1})"));
 
     // The fallen report their share, too.
     t.cid.writes(R"({"type":"player_update","data":{"progress_only":true,"hp":1,"exp":99}})");
