@@ -61,7 +61,8 @@ void FriendsUI::respond(bool accepted) {
 }
 
 void FriendsUI::back() {
-    if (is_asked()) {
+    // A fight that begins closes all panels, which is no answer: the request waits for its end.
+    if (is_asked() && !play_.net.battle()) {
         respond(false);
     } else {
         open_ = false;
