@@ -44,19 +44,8 @@ void check_tiles(const World& world, const Map& map, Report& report) {
 
 // What one looks for must not stand behind a roof or under a tree.
 void check_hidden(const World& world, const Map& map, Report& report) {
-    std::map<std::string, paint::Canvas> sheets;
     const auto covered = [&](Point at) {
-        paint::Canvas over(CELL, CELL);
-        for (const auto layer : {qm::PictureLayer::object5, qm::PictureLayer::object6, qm::PictureLayer::object7,
-                                 qm::PictureLayer::object8}) {
-            const qm::TileRef tile = map.document.tile(layer, at.x, at.y);
-            const std::string name = "tiles/" + std::string(tile ? map.document.tileset_of(tile) : "");
-            const std::string* file = world.data().find(name);
-            if (!tile || !file) continue;
-            const paint::Canvas& sheet = sheets.try_emplace(name, paint::read_png(*file)).first->second;
-            const int columns = sheet.width() / CELL;
-            over.draw(sheet.part(tile.index % columns * CELL, tile.index / columns * CELL, CELL, CELL), 0, 0);
-        }
+        const paint::Canvas over = world.over(map, at);
         const auto seen =
             std::count_if(over.pixels().begin(), over.pixels().end(), [](auto pixel) { return pixel.a < 128; });
         return seen < CELL * CELL / 2;

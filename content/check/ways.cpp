@@ -4,12 +4,13 @@
 #include <deque>
 
 #include "check/world.h"
+#include "maps/crowns.h"
 
 namespace check {
 namespace {
 
 constexpr std::string_view START = "wendlemoor", PRISON = "jail";
-constexpr Point FIRST_TILE{12, 6};
+constexpr Point FIRST_TILE{12, 6}, IN_THE_CELL{4, 4};
 
 // Who walks onto a pad makes one more step on the other side.
 void check_arrival(const Map& map, Point pad, std::string_view link, const Target& target, Report& report) {
@@ -54,6 +55,7 @@ class Walk {
 public:
     explicit Walk(const World& world) : world_(world) {
         if (const Map* start = world.map(START)) visit(*start, FIRST_TILE);
+        if (const Map* prison = world.map(PRISON)) visit(*prison, IN_THE_CELL);
         while (!open_.empty()) {
             const auto [map, tile] = open_.front();
             open_.pop_front();
@@ -96,10 +98,44 @@ private:
     std::deque<std::pair<const Map*, Point>> open_;
 };
 
-void check_reach(const World& world, Report& report) {
-    const Walk walk(world);
+// One walks beneath these, and is seen through them: the sails of the mill, and two arches.
+struct Overhead {
+    std::string_view map;
+    Point first, last;
+};
+constexpr Overhead OVERHEAD[] = {
+    {"route1", {13, 3}, {20, 10}}, {"route2", {12, 14}, {15, 17}}, {"forest", {25, 35}, {31, 39}}};
+
+bool is_overhead(std::string_view map, Point tile) {
+    return std::any_of(std::begin(OVERHEAD), std::end(OVERHEAD), [&](const Overhead& one) {
+        return one.map == map && tile.x >= one.first.x && tile.x <= one.last.x && tile.y >= one.first.y &&
+               tile.y <= one.last.y;
+    });
+}
+
+// Wherever one gets to, one is seen whole or stands behind something, and no unseen wall is in the way.
+void check_standing(const World& world, const Walk& walk, Report& report) {
+    constexpr int PLAINLY = 35, HARDLY = 8; // percent
     for (const auto& [id, map] : world.maps()) {
-        if (world.is_winter_version(map) || id == PRISON) continue;
+        const bool winter = world.is_winter_version(map);
+        const std::string plain = id.substr(0, id.size() - (winter ? WINTER.size() : 0));
+        const int width = map.document.width(), height = map.document.height();
+        for (int y = 0; y < height; ++y)
+            for (int x = 0; x < width; ++x) {
+                const Point tile{x, y};
+                if (!walk.been_at(plain, tile) || map.pad(tile)) continue;
+                if (!winter && (x == 0 || y == 0 || x == width - 1 || y == height - 1))
+                    report.add(id, tile, " lies at the edge of the map and is no way out");
+                if (!is_overhead(plain, tile) && maps::hidden_head(world.over(map, {x, y - 1})) >= PLAINLY &&
+                    maps::hidden_feet(world.over(map, tile)) < HARDLY)
+                    report.add(id, tile, " hides the head of whoever stands there, but not his feet");
+            }
+    }
+}
+
+void check_reach(const World& world, const Walk& walk, Report& report) {
+    for (const auto& [id, map] : world.maps()) {
+        if (world.is_winter_version(map)) continue;
         if (!walk.been_in(id)) {
             report.add(id, " can't be reached from ", START, FIRST_TILE);
             continue;
@@ -124,7 +160,7 @@ void check_reach(const World& world, Report& report) {
     }
     for (const Person& person : world.people())
         if (const Map* map = world.map(person.map);
-            map && person.map != PRISON && walk.been_in(map->id) && !walk.been_beside(map->id, person.tile))
+            map && walk.been_in(map->id) && !walk.been_beside(map->id, person.tile))
             report.add(person.name, " at ", person.map, person.tile, " can't be reached");
 }
 
@@ -132,7 +168,9 @@ void check_reach(const World& world, Report& report) {
 
 void check_ways(const World& world, Report& report) {
     check_pads(world, report);
-    check_reach(world, report);
+    const Walk walk(world);
+    check_reach(world, walk, report);
+    check_standing(world, walk, report);
 }
 
 } // namespace check

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "check/check.h"
+#include "maps/tileset.h"
 
 namespace check {
 
@@ -88,6 +89,21 @@ Point World::size_of(const std::string& picture) const {
         return value;
     };
     return {number(16), number(20)};
+}
+
+paint::Canvas World::over(const Map& map, Point at) const {
+    paint::Canvas all(maps::CELL, maps::CELL);
+    for (const auto layer : {qm::PictureLayer::object5, qm::PictureLayer::object6, qm::PictureLayer::object7,
+                             qm::PictureLayer::object8}) {
+        const qm::TileRef tile = map.document.tile(layer, at.x, at.y);
+        if (!tile) continue;
+        const std::string name = "tiles/" + std::string(map.document.tileset_of(tile));
+        const std::string* file = data_.find(name);
+        if (!file) continue;
+        if (!sheets_.contains(name)) sheets_.emplace(name, paint::read_png(*file));
+        all.draw(maps::cell_of(sheets_.at(name), tile.index), 0, 0);
+    }
+    return all;
 }
 
 std::vector<std::string> mistakes(const output::Files& data) {

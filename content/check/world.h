@@ -80,6 +80,7 @@ public:
 
     bool has(const std::string& file) const { return data_.find(file) != nullptr; }
     Point size_of(const std::string& picture) const; // 0, 0 when there is none
+    paint::Canvas over(const Map& map, Point at) const; // all that hangs over people there
 
 private:
     void read_people(Report& report);
@@ -88,6 +89,7 @@ private:
     std::map<std::string, qm::json::value, std::less<>> tables_;
     std::map<std::string, Map, std::less<>> maps_;
     std::vector<Person> people_;
+    mutable std::map<std::string, paint::Canvas> sheets_; // read when they are first needed
 };
 
 void check_pictures(const World& world, Report& report);  // of the maps, and the size of all others

@@ -56,7 +56,10 @@ void Document::boss(int x, int y, std::string_view monster) {
 void Document::pad(int x, int y, std::string_view link) {
     at(Layer::TELEPORT, x, y) = object({{"id", in_quotes(link)}});
 }
-void Document::clear(Layer layer, int x, int y) { at(layer, x, y).clear(); }
+void Document::clear(Layer layer, int x, int y) {
+    at(layer, x, y).clear();
+    if (layer <= Layer::OBJECT8) tiles_[static_cast<std::size_t>(layer)][static_cast<std::size_t>(y) * width_ + x] = {};
+}
 
 void Document::light(int x, int y, const Light& light) {
     const auto number = [](int value) { return std::to_string(value); };
@@ -79,6 +82,14 @@ void Document::node(int x, int y, const Node& node) {
                                            {"ore_icon", node.icon < 0 ? "" : std::to_string(node.icon)},
                                            {"sprites", object({{"ready", text_of(node.ready)}})}});
     block(x, y);
+}
+
+std::vector<paint::Point> Document::pads() const {
+    std::vector<paint::Point> found;
+    for (int y = 0; y < height_; ++y)
+        for (int x = 0; x < width_; ++x)
+            if (!cell(Layer::TELEPORT, x, y).empty()) found.push_back({x, y});
+    return found;
 }
 
 std::string Document::text() const {

@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "output/place.h"
+#include "paint/canvas.h"
 
 namespace maps {
 
@@ -30,6 +31,11 @@ enum class Layer {
     LIGHT,
     COUNT
 };
+
+// The pictures below people, and those above them.
+using LayerGroup = std::array<Layer, 4>;
+inline constexpr LayerGroup UNDER{Layer::OBJECT1, Layer::OBJECT2, Layer::OBJECT3, Layer::OBJECT4};
+inline constexpr LayerGroup OVER{Layer::OBJECT5, Layer::OBJECT6, Layer::OBJECT7, Layer::OBJECT8};
 
 // A picture cell of a tileset. `frames` above 1 plays that many cells in a row, each for `ms`.
 struct Tile {
@@ -74,6 +80,9 @@ public:
 
     // The cell's own text, "" when empty: enough to check a map and to draw it as one picture.
     const std::string& cell(Layer layer, int x, int y) const;
+
+    bool blocked(int x, int y) const { return !cell(Layer::COLLISION, x, y).empty(); }
+    std::vector<paint::Point> pads() const;
 
     std::string text() const;
     void write(const output::Place& file) const { file.write(text()); }

@@ -13,6 +13,12 @@ namespace maps {
 
 inline constexpr int CELL = 16; // drawn pixels of a map cell
 
+// The picture with this number on a sheet.
+inline paint::Canvas cell_of(const paint::Canvas& sheet, int index) {
+    const int columns = sheet.width() / CELL;
+    return sheet.part(index % columns * CELL, index / columns * CELL, CELL, CELL);
+}
+
 class Tileset {
 public:
     // `name` must outlive the maps that refer to the tileset.

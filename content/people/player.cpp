@@ -119,15 +119,16 @@ void write_player_layers(const path& folder) {
                 {{behind_head(body(top(LINEN, LINEN))), behind_head(on_chest(SCARF, {ROOF}))}});
     write_sheet(starter / "legs_gray_pants.png", legwear(STONE, WOOD));
 
-    // The game multiplies hair with its colour, hence the greys.
+    // The game multiplies hair with its colour, hence the whites. Warm ones, or the blonds come out olive.
+    constexpr Ramp UNDYED = paint::ramp(0x544848, 0x948078, 0xc8ada4, 0xf4d8d0, 0xfff0e8);
     const std::pair<std::string_view, const HairStyle*> STYLES[] = {
-        {"1-Buzz-Cut-Hair.png", &CROP},   {"2-Tousled-Hair.png", &TOUSLED}, {"3-Tied-Back-Hair.png", &TIED_BACK},
+        {"1-Buzz-Cut-Hair.png", &BUZZ},   {"2-Tousled-Hair.png", &TOUSLED}, {"3-Tied-Back-Hair.png", &TIED_BACK},
         {"4-Curly-Hair.png", &CURLS},     {"5-Close-Crop-Hair.png", &CLOSE},
         {"Female_Hair1.png", &BOB},       {"Female_Hair2.png", &LONG},      {"Female_Hair3.png", &PONYTAIL},
         {"Female_Hair4.png", &BRAIDS},    {"Female_Hair5.png", &BUN},
     };
     for (const auto& [file, style] : STYLES)
-        write_sheet(folder / "hair" / file, {{behind_raised_hand(hair(*style, GREY))}});
+        write_sheet(folder / "hair" / file, {{behind_raised_hand(hair(*style, UNDYED))}});
 
     // A hat hides the wearer's hair, so it brings some of its own.
     const path worn = folder / "accessories";

@@ -18,7 +18,9 @@ public:
     Builder(Sheet& sheet, const Cave& cave)
         : sheet_(sheet),
           cave_(cave),
-          stage_(sheet, cave.id, static_cast<int>(cave.plan.front().size()), static_cast<int>(cave.plan.size())) {}
+          stage_(sheet, cave.id, static_cast<int>(cave.plan.front().size()), static_cast<int>(cave.plan.size())) {
+        for (int frame = 0; frame < POOL_FRAMES; ++frame) pool_.push_back(paint_pool(*cave.rock, frame));
+    }
 
     Stage build();
 
@@ -44,6 +46,7 @@ private:
     Sheet& sheet_;
     const Cave& cave_;
     Stage stage_;
+    std::vector<paint::Canvas> pool_;  // its frames
 };
 
 void Builder::lay(const paint::Canvas& ground, int x, int y) {
@@ -55,9 +58,8 @@ void Builder::lay(const paint::Canvas& ground, int x, int y) {
         return;
     }
     std::vector<paint::Canvas> frames;
-    for (int frame = 0; frame < POOL_FRAMES; ++frame)
-        frames.push_back(
-            paint_pool(*cave_.rock, frame).part(x % POOL_PERIOD * CELL, y % POOL_PERIOD * CELL, CELL, CELL));
+    for (const paint::Canvas& pool : pool_)
+        frames.push_back(pool.part(x % POOL_PERIOD * CELL, y % POOL_PERIOD * CELL, CELL, CELL));
     stage_.ground(x, y, sheet_.cell(frames, 280), blocked);
     if (!std::all_of(cell.pixels().begin(), cell.pixels().end(), clear)) stage_.over(x, y, sheet_.cell(cell));
     if (cave_.rock->hot && (x + 3 * y) % 8 == 0) stage_.map().light(x, y, LAVALIGHT);
@@ -102,6 +104,12 @@ Stage Builder::build() {
                 stage_.map().light(x, y, cave_.rock->air);
         }
     for (const Placed& thing : cave_.things) stage_.put(thing);
+    for (const Exit& exit : cave_.exits) {
+        if (exit.y != 0 && exit.y != height - 1) continue;
+        const int foot = exit.y == 0 ? 2 : exit.y;
+        stage_.put({exit.y == 0 ? &STAIRS_AHEAD : exit.daylight ? &STAIRS_TO_DAY : &STAIRS_BACK, exit.x - 1, foot});
+        for (int y = foot - 2; y <= foot; ++y) stage_.map().block(exit.x - 1, y), stage_.map().block(exit.x + 1, y);
+    }
     for (const Ore& ore : cave_.ores)
         stage_.map().node(ore.x, ore.y,
                           {.skill = "Mining",

@@ -55,8 +55,9 @@ void check(const Stage& stage, const Room& room, const std::vector<paint::Point>
     for (const paint::Point place : room.kept_free)
         stage.require(stage.free(place.x, place.y), "a place of the game is blocked");
     if (exits.empty()) {
-        const Reach cell(stage.map(), {room.kept_free.front()});
-        for (const paint::Point keeper : keepers) stage.require(!cell.at(keeper.x, keeper.y), "the cell stands open");
+        const Reach cell(stage.map(), {room.kept_free.front()}, keepers);  // the warden stands in its door
+        for (const paint::Point keeper : keepers)
+            stage.require(!cell.at(keeper.x, keeper.y + 1), "the cell stands open");
         return;
     }
     const Reach reach(stage.map(), {exits.front()}, keepers);

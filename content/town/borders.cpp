@@ -144,6 +144,10 @@ Colour bank(const Field& field, int x, int y, Colour water, bool frozen) {
     return depth == HEIGHT + 2 ? WATER[1] : water;
 }
 
+bool blank(const Canvas& picture) {
+    return std::all_of(picture.pixels().begin(), picture.pixels().end(), [](Colour pixel) { return pixel.a == 0; });
+}
+
 bool opaque(const Canvas& picture) {
     return std::all_of(picture.pixels().begin(), picture.pixels().end(), [](Colour pixel) { return pixel.a == 255; });
 }
@@ -167,12 +171,14 @@ Ground ground_of(const maps::Tile& tile) {
 }
 
 Canvas Borders::picture(const maps::Tile& tile) const {
-    const Canvas& sheet = pictures_.find(tile.tileset)->second;
-    const int columns = sheet.width() / CELL;
-    return sheet.part(tile.index % columns * CELL, tile.index / columns * CELL, CELL, CELL);
+    return maps::cell_of(pictures_.find(tile.tileset)->second, tile.index);
 }
 
-void Borders::draw(maps::Document& map, const std::function<Ground(const maps::Tile&)>& ground) {
+void Borders::draw(Land& land, const std::function<Ground(const maps::Tile&)>& ground) {
+    maps::Document& map = land.map;
+    Canvas terrain(map.width() * CELL, map.height() * CELL);
+    paint_cliffs(terrain, land.terrain, Look(season_));
+    paint_thickets(terrain, land.terrain, Look(season_));
     const Field field(map, ground);
     const auto hidden = [&](int x, int y) {
         for (const Layer layer : {Layer::OBJECT1, Layer::OBJECT5})
@@ -200,7 +206,13 @@ void Borders::draw(maps::Document& map, const std::function<Ground(const maps::T
                 drawn.push_back({{x, y}, Canvas(0, 0)});
                 continue;
             }
-            if (!field.is_border(x, y)) continue;
+            const Canvas on_top = terrain.part(x * CELL, y * CELL, CELL, CELL);
+            if (!field.is_border(x, y)) {
+                if (field.cell(x, y) == Ground::NONE || blank(on_top)) continue;
+                drawn.push_back({{x, y}, picture(map.tile(Layer::GROUND, x, y))});
+                drawn.back().second.draw(on_top, 0, 0);
+                continue;
+            }
             Canvas cell(CELL, CELL);
             std::array<std::optional<Canvas>, KINDS> examples;
             bool frozen = false;
@@ -234,6 +246,7 @@ void Borders::draw(maps::Document& map, const std::function<Ground(const maps::T
                         colour = tones(kind, season_).shadow;
                     cell.set(column, row, colour);
                 }
+            cell.draw(on_top, 0, 0);
             drawn.push_back({{x, y}, cell});
         }
     for (const auto& [at, cell] : drawn)

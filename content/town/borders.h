@@ -7,7 +7,7 @@
 #include <string>
 
 #include "maps/tileset.h"
-#include "town/brush.h"
+#include "town/terrain.h"
 
 namespace town {
 
@@ -19,15 +19,16 @@ Ground ground_of(const maps::Tile& tile); // of the outdoor tilesets; NONE for a
 class Borders {
 public:
     // `name` is the tileset that the new cells go to; one for each season.
-    Borders(std::string_view name, Season season) : season_(season), sheet_(name, 32, 64) {}
+    Borders(std::string_view name, Season season) : season_(season), sheet_(name, 64, 128) {}
 
     // A tileset that maps use, by its file name.
     void know(std::string_view tileset, const paint::Canvas& picture) {
         pictures_.insert_or_assign(std::string(tileset), picture);
     }
 
-    // Call it last: it also drops the ground below what hides it, which keeps the document small.
-    void draw(maps::Document& map, const std::function<Ground(const maps::Tile&)>& ground = ground_of);
+    // Call it last: it also paints the terrain into the ground, and drops the ground below what hides it, which keeps
+    // the document small.
+    void draw(Land& land, const std::function<Ground(const maps::Tile&)>& ground = ground_of);
 
     void write(const output::Place& data) const { write_png(data / "tiles" / sheet_.name(), sheet_.used_part()); }
 

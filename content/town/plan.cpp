@@ -19,7 +19,7 @@ const Plan WENDLEMOOR{
     "ff.O...,#########::..................~~,...::::::.........ffffff",
     "ff.,,..,,#######::::::::::::::::::::.~~...:::::..........fffOfff",
     "i.++++.+++#####.::::::::::::::::::::~~~...:::...........Offfffff",
-    "fP+kkskkk+::.,,.i.::....i,,,...L..~~~~~...::............fffffPff",
+    "fP+kkskkk+::.,,.i.::....i,,,...i..~~~~~...::............fffffPff",
     "ff+kksskk+::.,,,..::....,,,...~~~~~~~~.,.:::........Y.....ffffff",
     "Yf++++++++:.,,..i.::...,B..R.~~~~~~~.,,i.:::..........B..ffffffP",
     "ff........:.......::.........~~~.,,..L...::.............Bffififf",
@@ -27,9 +27,9 @@ const Plan WENDLEMOOR{
     "fP........:.......::.........~~..........::..............fffffff",
     "ff........:.......::.........~~..........::..............ffffffP",
     "f.i.......:.......::.........~~........P.::..............fiffiff",
-    "#############################~~###################..............",
-    "#############################~~#################################",
-    "#############################~~#################################",
+    "+############################~~###################..............",
+    "+############################~~#################################",
+    "+############################~~#################################",
     "..,.........::....i..........~~....,.....::.......##############",
     "fff.........::...............~~..........::.................ffff",  // row 24
     "ffi.........::...............~~..........::.................ffff",
@@ -70,20 +70,20 @@ const Plan WENDLEMOOR{
     "ffPfff..::::::::..............r~L,,+wwwwwwwww+.+kkkkkkkk+...ffff",
     "ffffffif::::::::.,,...........~~...+++++++++++.++++++++++...Bfff",
     "fffffff.......::..............~~............................ffff",
-    "fLfifi......L.:::,,...........~~...............i.....i.....Pffff",
-    "fffff....,.....::.,..........~~~.++++.+++++...............fffPfi",  // row 64
-    "ffPfi..,,,O....:::::::::::...~~..+wwwwwwww+............,.fffffff",
-    "fffff.....,....:::::::::::...~~..+wwwwwwww+...........,,,PffifPf",
-    "Pffff....,,,...::............~~..+wwwwwwww+..............fffffff",
-    "fff............::............~~..++++++++++.....R........fPffLff",
-    "fffi........R..:::...i.....L,~~..........,..............fffffffi",
-    "ff........i....:::.........,,~~.........,,,..O..........PffPffff",
-    "...............;:::......B...~~...........,,,,.........i.ffffffP",
-    "...........L....:::..O.....i.~~..........;P..i...........fffffff",  // row 72
-    "................:::.,........~~..........................PffLfff",
-    ".............i..:::,,,....i..~~.............Y.....Y......,ffffff",
-    "..:::::::::::::::::::::::::::~~:::::::::::...............ffffPff",
-    "..:::::::::::::::::::::::::::~~:::::::::::....,..........fffffff",
+    "fL..........L.:::,,...........~~...............i.....i.....Pffff",
+    "ff.......,.....::.,..........~~~........++++.+++++........fffPfi",  // row 64
+    "ff.......,O....:::::::::::...~~.........+wwwwwwww+.....,.fffffff",
+    "ff........,....:::::::::::...~~.........+wwwwwwww+....,,,PffifPf",
+    "Pf.......,,,...::............~~.........++++++++++.......fffffff",
+    "ff.............::............~~.................R........fPffLff",
+    "ff..........R..:::...i.....L,~~..........,..............fffffffi",
+    "ff...::...i....:::.........,,~~...::....,,,..O..........PffPffff",
+    ".....::........;:::......B...~~...::......,,,,.........i.ffffffP",
+    ".....::....L....:::..O.....i.~~...::.....;P..i...........fffffff",  // row 72
+    ".....::.........:::.,........~~...::.....................PffLfff",
+    ".....::......i..:::,,,....i..~~...::........Y.....Y......,ffffff",
+    ".....::::::::::::::::::::::::~~:::::::::::...............ffffPff",
+    ".....::::::::::::::::::::::::~~:::::::::::....,..........fffffff",
     ".....,.::..i..::::..i........~~.........::...,,,....O..,.fffffff",
     "...i,,,::..r~~~~~~~~~~~~~rr~~~~.......i.::....,....,,...Yfifffff",
     ".......::.~~~~~~~~~~~~~~~~~~~~~.........::..O...O..,,,.ffffffffB",
@@ -123,29 +123,23 @@ const std::vector<House> HOUSES{
     {.x = 6, .y = 34, .roof = Art::ROOF_THATCH, .facade = "[WO/W]", .dormers = {2}, .chimney = 4},
     {.x = 15, .y = 34, .roof = Art::ROOF_RED, .facade = "[W/O\\W]", .gables = {1}, .chimney = 1},
     {.x = 27, .y = 34, .roof = Art::ROOF_GREEN, .facade = "[W/O\\W]", .gables = {1}, .chimney = 5},
-    {.x = 2, .y = 74, .roof = Art::ROOF_RED, .facade = "[W/O\\W]", .loft = "[W/W\\W]", .gables = {1}, .chimney = 5},
-    {.x = 31, .y = 74, .roof = Art::ROOF_BLUE, .facade = "[WO/W|W]", .gables = {3}, .chimney = 1},
+    {.x = 2, .y = 69, .roof = Art::ROOF_RED, .facade = "[W/O\\W]", .loft = "[W/W\\W]", .gables = {1}, .chimney = 5},
+    {.x = 32, .y = 69, .roof = Art::ROOF_BLUE, .facade = "[WO/W|W]", .gables = {3}, .chimney = 1},
     // houses that stay shut
-    {.x = 44, .y = 19, .roof = Art::ROOF_GREEN, .facade = "[W/d\\W]", .gables = {1}, .chimney = 1,
-     .door = Art::DOOR_GREEN},
-    {.x = 3, .y = 28, .roof = Art::ROOF_BLUE, .facade = "[W/d\\W]", .gables = {1}, .chimney = 5,
-     .door = Art::DOOR_BLUE},
-    {.x = 15, .y = 28, .roof = Art::ROOF_GREEN, .facade = "[W/d\\W]", .dormers = {1, 4}, .chimney = 5,
-     .door = Art::DOOR_GREEN},
+    {.x = 44, .y = 19, .roof = Art::ROOF_GREEN, .facade = "[W/d\\W]", .gables = {1}, .chimney = 1},
+    {.x = 3, .y = 28, .roof = Art::ROOF_BLUE, .facade = "[W/d\\W]", .gables = {1}, .chimney = 5},
+    {.x = 15, .y = 28, .roof = Art::ROOF_GREEN, .facade = "[W/d\\W]", .dormers = {1, 4}, .chimney = 5},
     {.x = 33, .y = 28, .roof = Art::ROOF_RED, .facade = "[Wd/W]", .gables = {0}, .chimney = 4},
     {.x = 50, .y = 28, .roof = Art::ROOF_RED, .facade = "[W d W]", .dormers = {2, 4}, .chimney = 1, .stone = true},
     {.x = 46, .y = 36, .roof = Art::ROOF_BLUE, .facade = "[W d W]", .loft = "[ W W ]", .gables = {1}, .chimney = -1,
      .stone = true},
-    {.x = 9, .y = 46, .roof = Art::ROOF_GREEN, .facade = "[Wd/W]", .dormers = {3}, .chimney = 1,
-     .door = Art::DOOR_GREEN},
+    {.x = 9, .y = 46, .roof = Art::ROOF_GREEN, .facade = "[Wd/W]", .dormers = {3}, .chimney = 1},
     {.x = 32, .y = 46, .roof = Art::ROOF_THATCH, .facade = "[W/d\\W]", .dormers = {1, 5}, .chimney = 3},
     {.x = 48, .y = 51, .roof = Art::ROOF_THATCH, .facade = "[W/d\\W|]", .gables = {1}, .chimney = 6},
-    {.x = 5, .y = 59, .roof = Art::ROOF_BLUE, .facade = "[W/d\\W]", .loft = "[W\\W/W]", .gables = {1}, .chimney = 1,
-     .door = Art::DOOR_BLUE},
+    {.x = 5, .y = 59, .roof = Art::ROOF_BLUE, .facade = "[W/d\\W]", .loft = "[W\\W/W]", .gables = {1}, .chimney = 1},
     {.x = 20, .y = 64, .roof = Art::ROOF_RED, .facade = "[W/d\\W]", .loft = "[W/W\\W]", .dormers = {2, 4}, .chimney = 5},
     // the fisher's hut and the mill
-    {.x = 1, .y = 84, .roof = Art::ROOF_THATCH, .facade = "[Wd/W]", .dormers = {2}, .chimney = 4,
-     .door = Art::DOOR_BLUE},
+    {.x = 1, .y = 84, .roof = Art::ROOF_THATCH, .facade = "[Wd/W]", .dormers = {2}, .chimney = 4},
     {.x = 32, .y = 85, .roof = Art::ROOF_RED, .facade = "[W d W]", .loft = "[W W W]", .gables = {1}, .chimney = 5,
      .stone = true},
 };
@@ -165,6 +159,8 @@ const std::vector<Thing> THINGS{
     {Art::BENCH, 25, 10}, {Art::BENCH, 33, 10}, {Art::ROCKS, 36, 6}, {Art::ROCK, 39, 6}, {Art::WOODPILE, 25, 20},
     {Art::BARREL, 17, 20}, {Art::FLOWER_POT, 33, 20}, {Art::FLOWER_POT, 35, 20}, {Art::CART, 21, 24},
     {Art::SACKS, 20, 24},
+    // the road to the west is closed
+    {Art::CRATE, 1, 20}, {Art::BARREL, 1, 22},
     // the quarry
     {Art::BOULDER, 49, 7}, {Art::ROCKS, 54, 7}, {Art::CART, 46, 12}, {Art::LOG, 52, 16}, {Art::WOODPILE, 49, 14},
     // around the houses
@@ -180,9 +176,9 @@ const std::vector<Thing> THINGS{
     {Art::LOG, 17, 51}, {Art::LOG, 22, 51}, {Art::BENCH, 19, 48}, {Art::BARREL, 24, 49}, {Art::SIGNPOST, 26, 49},
     {Art::STALL_RED, 15, 49},
     // the shore
-    {Art::BOAT, 17, 81}, {Art::BOAT, 10, 87}, {Art::BARREL, 9, 84}, {Art::CRATE, 0, 84}, {Art::SACKS, 39, 85},
-    {Art::CRATE, 31, 87}, {Art::BENCH, 21, 77}, {Art::BARREL, 12, 77}, {Art::CRATE, 18, 77}, {Art::FLOWER_POT, 4, 75},
-    {Art::FLOWER_POT, 6, 75}, {Art::WOODPILE, 9, 74}, {Art::HAY, 42, 78},
+    {Art::BOAT, 17, 81}, {Art::BOAT, 10, 87}, {Art::BARREL, 2, 85}, {Art::SACKS, 39, 85},
+    {Art::CRATE, 40, 87}, {Art::BENCH, 21, 77}, {Art::BARREL, 12, 77}, {Art::CRATE, 18, 77}, {Art::FLOWER_POT, 4, 70},
+    {Art::FLOWER_POT, 7, 70}, {Art::WOODPILE, 9, 69}, {Art::HAY, 42, 75},
 };
 
 struct Source {
@@ -202,7 +198,7 @@ const std::vector<Source> SOURCES{
     {{.skill = "Foraging", .product = "Strawberries", .difficulty = 6, .xp = 12, .ready = {}}, Art::BUSH,
      {{42, 46}, {43, 45}, {33, 54}}},
     {{.skill = "Foraging", .product = "Blueberries", .difficulty = 6, .xp = 12, .ready = {}}, Art::BUSH,
-     {{8, 63}, {7, 64}, {58, 54}}},
+     {{10, 63}, {12, 68}, {58, 54}}},
     {{.skill = "Fishing", .product = "Raw Fish", .difficulty = 7, .xp = 14, .ready = {}}, Art::LILIES,
      {{17, 79}, {11, 80}, {30, 26}, {38, 10}}},
     {{.skill = "Cooking", .product = "", .ready = {}}, Art::CAMPFIRE, {{20, 50}}},
@@ -217,7 +213,7 @@ const std::vector<Thing> TREE_LIGHTS{
 const std::vector<paint::Point> LAMPS{
     {8, 8}, {17, 12}, {28, 11}, {10, 23}, {20, 20}, {32, 23}, {36, 10}, {2, 23}, {43, 20}, {48, 24}, {58, 20},
     {14, 30}, {11, 37}, {40, 31}, {26, 41}, {16, 48}, {26, 53}, {43, 49}, {13, 61}, {18, 67}, {9, 77}, {19, 77},
-    {27, 77}, {39, 77}, {9, 84}, {39, 84}, {15, 78},
+    {27, 77}, {39, 77}, {9, 84}, {39, 84}, {12, 79},
 };
 
 // For the evening: small lanterns that people have sent out on the lake.
@@ -226,7 +222,7 @@ const std::vector<paint::Point> FLOATING_LIGHTS{
 };
 
 const std::vector<paint::Point> IVY{
-    {20, 9}, {9, 19}, {34, 9}, {15, 34}, {8, 74}, {38, 85}, {46, 36}, {6, 34}, {54, 51}, {32, 46},
+    {20, 9}, {9, 19}, {34, 9}, {15, 34}, {8, 69}, {38, 85}, {46, 36}, {6, 34}, {54, 51}, {32, 46},
 };
 
 // Where the moon reaches the ground.
@@ -237,7 +233,7 @@ const std::vector<paint::Point> MOONLIGHT{
 
 }  // namespace
 
-maps::Document wendlemoor(Season season) {
+Land wendlemoor(Season season) {
     Site site(WENDLEMOOR, season);
     for (const House& house : HOUSES) site.house(house);
     for (const Thing& thing : THINGS) site.place(thing.art, thing.x, thing.y);
@@ -264,7 +260,8 @@ maps::Document wendlemoor(Season season) {
     site.pad(63, 21, "wendlemoor_route1_1");
     site.pad(63, 22, "wendlemoor_route1_2");
     site.pad(63, 23, "wendlemoor_route1_3");
-    return site.finish();
+    site.lay_pictures();
+    return site.close();
 }
 
 }  // namespace town

@@ -3,7 +3,8 @@
 #include <algorithm>
 #include <stdexcept>
 
-#include "town/edges.h"
+#include "maps/reach.h"
+#include "maps/tileset.h"
 #include "town/town.h"
 
 namespace town {
@@ -14,8 +15,7 @@ namespace {
 
 constexpr std::string_view PLAIN_SHEET = "tileset.png", WINTER_SHEET = "tileset_winter.png";
 
-constexpr maps::Light WINDOW_LIGHT{2, 170, 255, 160, 80}, DOOR_LIGHT{3, 120, 255, 170, 90},
-    HEARTH_LIGHT{4, 190, 255, 160, 80};
+constexpr maps::Light WINDOW_LIGHT{2, 170, 255, 160, 80}, DOOR_LIGHT{3, 120, 255, 170, 90};
 constexpr maps::Light LAMP_LIGHT{7, 200, 255, 180, 100}, FIRE_LIGHT{7, 200, 255, 140, 60},
     FLOAT_LIGHT{3, 70, 255, 50, 0};
 // A faint light colours the night more than it lifts it: the game never lets a glow sink below a certain strength.
@@ -69,6 +69,7 @@ Art ground_art(char letter, int x, int y) {
         case '#': return luck < 60 ? Art::COBBLES : luck < 93 ? Art::COBBLES_WORN : Art::COBBLES_MOSSY;
         case '=': return Art::PAVING;
         case 'f':
+        case 'x':
         case 'F':
             return !spaced     ? Art::FOREST_FLOOR
                    : luck < 40 ? Art::FOREST_LEAVES
@@ -86,7 +87,6 @@ Art ground_art(char letter, int x, int y) {
         case '~':
         case 'r':
         case 'l': return (x + y * 2) % 5 == 0 ? Art::WATER : Art::WATER_CALM;  // what rests costs the game nothing
-        case '!': return Art::LAVA;
         case ',': {
             constexpr std::array BEDS{Art::FLOWERS_RED, Art::FLOWERS_GOLD, Art::FLOWERS_WHITE, Art::FLOWERS_BLUE};
             return BEDS[chance(x / 4, y / 4, 4)];
@@ -100,7 +100,7 @@ Art ground_art(char letter, int x, int y) {
                        : Art::GRASS_PEBBLES;
 }
 
-enum class Kind { TURF, PATH, STREET, WATER, FOREST, ROCK, LAVA };
+enum class Kind { TURF, PATH, STREET, WATER, FOREST, ROCK };
 
 Kind kind_of(char letter) {
     switch (letter) {
@@ -115,11 +115,21 @@ Kind kind_of(char letter) {
         case 'l':
         case 'V': return Kind::WATER;
         case 'f':
+        case 'x':
         case 'F': return Kind::FOREST;
         case 'b':
         case 'C': return Kind::ROCK;
-        case '!': return Kind::LAVA;
         default: return Kind::TURF;
+    }
+}
+
+Shape shape_of(char letter) {
+    switch (letter) {
+        case '^': return Shape::HIGH;
+        case 'c':
+        case 'V': return Shape::CLIFF;
+        case 'C': return Shape::CRAG;
+        default: return kind_of(letter) == Kind::WATER ? Shape::WATER : Shape::FLAT;
     }
 }
 
@@ -156,12 +166,14 @@ Site::Site(const Plan& plan, Season season)
     : plan_(plan),
       season_(season),
       document_(static_cast<int>(plan.at(0).size()), static_cast<int>(plan.size())),
+      terrain_(document_.width(), document_.height()),
       sheet_(tileset(season)),
       spots_(plan.size() * plan[0].size()) {
     for (std::size_t y = 0; y < plan.size(); ++y)
         if (plan[y].size() != plan[0].size())
             throw std::invalid_argument("row " + std::to_string(y) + " of a plan has another length");
     lay_ground();
+    lay_terrain();
 }
 
 // What the ground is: a tree stands on the same as its nearest neighbour in the row, but never on half a path.
@@ -204,10 +216,9 @@ void Site::lay_ground() {
             const char here = plan_[y][x], soil = letter(x, y);
             const Art art = ground_art(soil, x, y);
             spot(x, y).ground = {tile(art), stamp(art).columns};
-            lay_edges(x, y);
+            lay_street_end(x, y);
             switch (here) {
-                case '~':
-                case '!': document_.block(x, y); break;
+                case '~': document_.block(x, y); break;
                 case 'r': document_.block(x, y), place(Art::REEDS, x, y); break;
                 case 'l': document_.block(x, y), place(Art::LILIES, x, y); break;
                 case ';': place(chance(x, y, 2) ? Art::TALL_GRASS : Art::TALL_GRASS_THICK, x, y); break;
@@ -215,9 +226,7 @@ void Site::lay_ground() {
                 case 'F': document_.encounter(x, y); break;
                 case 'k': place(Art::CABBAGES, x, y); break;
                 case 'w': place(Art::WHEAT, x, y); break;
-                case 'c':
-                case 'C':
-                case 'V': lay_rock_face(x, y); break;
+                case 'V': lay_waterfall(x, y); break;
                 case '+':
                 case '%': {
                     const auto joined = [&](int dx, int dy) {
@@ -236,47 +245,29 @@ void Site::lay_ground() {
         }
 }
 
-void Site::lay_rock_face(int x, int y) {
-    const char here = plan_[y][x];
-    int row = 0;
-    while (row < 2 && y - row > 0 && plan_[y - row - 1][x] == here) ++row;
-    document_.block(x, y);
-    if (here == 'V') {
-        spot(x, y).ground = {tile(Art::WATERFALL, 0, row), WATER_FRAMES};
-        return;
-    }
-    const auto face = [&](int beside) { return letter(beside, y) == here || letter(beside, y) == 'V'; };
-    const int column = !face(x - 1) ? 0 : !face(x + 1) ? 3 : 1 + x % 2;
-    add(&Spot::under, x, y, {tile(here == 'C' ? Art::BASALT_CLIFF : Art::CLIFF, column, row)});
+// Nobody climbs over the edge of high ground; steps and caves are the ways up.
+void Site::lay_terrain() {
+    for (int y = 0; y < document_.height(); ++y)
+        for (int x = 0; x < document_.width(); ++x) terrain_.at(x, y) = {shape_of(letter(x, y)), letter(x, y) == 'x'};
+    for (int y = 0; y < document_.height(); ++y)
+        for (int x = 0; x < document_.width(); ++x) {
+            const auto [shape, thicket] = terrain_.at(x, y);
+            if (thicket || shape == Shape::CLIFF || shape == Shape::CRAG || terrain_.is_rim(x, y)) document_.block(x, y);
+        }
 }
 
-void Site::lay_edges(int x, int y) {
-    const Kind here = kind_of(letter(x, y));
-    const auto around = [&](auto&& higher) {
-        const auto lies = [&](int dx, int dy) { return higher(letter(x + dx, y + dy)); };
-        return Neighbours{
-            lies(0, -1) * NORTH + lies(1, 0) * EAST + lies(0, 1) * SOUTH + lies(-1, 0) * WEST,
-            lies(1, -1) * NORTH_EAST + lies(1, 1) * SOUTH_EAST + lies(-1, 1) * SOUTH_WEST + lies(-1, -1) * NORTH_WEST};
-    };
-    const auto edge = [&](Art art, Neighbours neighbours) {
-        if (const int number = edge_number(neighbours); number >= 0) add(&Spot::under, x, y, {stamp(art).at(number)});
-    };
-    if (letter(x, y) == '^') {
-        // Towards the viewer the rock face itself is the border.
-        Neighbours low = around([](char other) { return other != '^' && kind_of(other) != Kind::WATER; });
-        low.sides &= ~SOUTH, low.corners &= ~(SOUTH_WEST | SOUTH_EAST);
-        edge(Art::ROCK_RIM, low);
-        return;
-    }
-    if (here == Kind::TURF || letter(x, y) == 'V') return;
-    if (here == Kind::LAVA) {
-        edge(Art::ROCK_RIM, around([](char other) { return other != '!'; }));
-        return;
-    }
-    // Single stones reach out over a path; all other borders are drawn when the map is finished.
-    if (here != Kind::PATH) return;
-    const unsigned street = around([](char other) { return kind_of(other) == Kind::STREET; }).sides;
-    if (street) add(&Spot::under, x, y, {stamp(Art::COBBLE_EDGE).at(static_cast<int>(street))});
+void Site::lay_waterfall(int x, int y) {
+    int row = 0;
+    while (row < 2 && y - row > 0 && plan_[y - row - 1][x] == 'V') ++row;
+    spot(x, y).ground = {tile(Art::WATERFALL, 0, row), WATER_FRAMES};
+}
+
+// Single stones reach out over a path; all other borders are drawn when the map is finished.
+void Site::lay_street_end(int x, int y) {
+    if (kind_of(letter(x, y)) != Kind::PATH) return;
+    const auto street = [&](int dx, int dy) { return kind_of(letter(x + dx, y + dy)) == Kind::STREET; };
+    const unsigned sides = street(0, -1) * NORTH + street(1, 0) * EAST + street(0, 1) * SOUTH + street(-1, 0) * WEST;
+    if (sides) add(&Spot::under, x, y, {stamp(Art::COBBLE_EDGE).at(static_cast<int>(sides))});
 }
 
 void Site::place(Art art, int x, int y) { things_.push_back({art, x, y}); }
@@ -306,9 +297,10 @@ void Site::house(const House& house) {
                 add(&Spot::under, x, foot - 1 + row, {tile(art, 0, row)});
                 document_.block(x, foot - 1 + row);
             }
-            if (facade[column] == 'd') add(&Spot::under, x, foot, {tile(house.door)}), light(x, foot, DOOR_LIGHT);
+            if (facade[column] == 'd')
+                for (int row = 0; row < 2; ++row) add(&Spot::under, x, foot - 1 + row, {tile(Art::DOOR_BARRED, 0, row)});
             if (facade[column] == 'W') light(x, foot - 1, WINDOW_LIGHT);
-            if (facade[column] == 'O') light(x, foot, HEARTH_LIGHT), free(x, foot);
+            if (facade[column] == 'O') add(&Spot::under, x, foot, {tile(Art::CURTAIN)}), light(x, foot, WINDOW_LIGHT), free(x, foot);
             if (facade[column] != 'D') continue;
             light(x, foot, DOOR_LIGHT), free(x, foot);
             document_.door(x, foot, {season_ == Season::WINTER ? WINTER_SHEET : PLAIN_SHEET, tile(house.door)});
@@ -420,7 +412,7 @@ maps::Tile Site::tile_of(const Picture& picture) const {
     return {plain ? PLAIN_SHEET : WINTER_SHEET, picture.cell, picture.frames};
 }
 
-maps::Document& Site::finish() {
+maps::Document& Site::lay_pictures() {
     // From the far end to the near one, so that what stands in front also lies on top.
     std::stable_sort(things_.begin(), things_.end(), [](const Thing& a, const Thing& b) { return a.y < b.y; });
     std::stable_sort(houses_.begin(), houses_.end(), [](const House& a, const House& b) { return a.y < b.y; });
@@ -434,8 +426,6 @@ maps::Document& Site::finish() {
         for (int row = 0, rows = stamp(thing.art).rows; row < rows; ++row)
             add(&Spot::over, thing.x, thing.y - rows + 1 + row, {tile(thing.art, 0, row)});
 
-    constexpr std::array UNDER{Layer::OBJECT1, Layer::OBJECT2, Layer::OBJECT3, Layer::OBJECT4};
-    constexpr std::array OVER{Layer::OBJECT5, Layer::OBJECT6, Layer::OBJECT7, Layer::OBJECT8};
     for (int y = 0; y < document_.height(); ++y)
         for (int x = 0; x < document_.width(); ++x) {
             const Spot& here = spot(x, y);
@@ -443,15 +433,44 @@ maps::Document& Site::finish() {
             // needed to draw its borders.
             const auto covers = [](const auto& pictures) { return !pictures.empty() && pictures[0].full; };
             document_.put(Layer::GROUND, x, y, tile_of(here.ground));
-            const auto pile_up = [&](const std::vector<Picture>& pictures, const std::array<Layer, 4>& layers) {
+            const auto pile_up = [&](const std::vector<Picture>& pictures, const maps::LayerGroup& layers) {
                 const std::size_t skip = pictures.size() > layers.size() ? pictures.size() - layers.size() : 0;
                 for (std::size_t i = skip; i < pictures.size(); ++i)
                     document_.put(layers[i - skip], x, y, tile_of(pictures[i]));
             };
-            if (!covers(here.over)) pile_up(here.under, UNDER);
-            pile_up(here.over, OVER);
+            if (!covers(here.over)) pile_up(here.under, maps::UNDER);
+            pile_up(here.over, maps::OVER);
         }
     return document_;
+}
+
+void Site::close_edges() {
+    const int width = document_.width(), height = document_.height();
+    const maps::Reach reach(document_, document_.pads());
+    const bool mountain = std::any_of(plan_.begin(), plan_.end(), [](auto row) { return row.find('C') != row.npos; });
+    for (int y = 0; y < height; ++y)
+        for (int x = 0; x < width; ++x) {
+            const int inland = std::min({x, y, width - 1 - x, height - 1 - y});
+            Terrain::Spot& here = terrain_.at(x, y);
+            // In the woods the undergrowth comes a little further, so that it is no hedge.
+            const bool closes = inland == 0 || (inland == 1 && letter(x, y) == 'f' && chance(x, y, 5) < 3);
+            const bool open = here.shape == Shape::FLAT || (here.shape == Shape::HIGH && reach.at(x, y));
+            if (!closes || !open || here.thicket || plan_[y][x] == '+' || !document_.cell(Layer::TELEPORT, x, y).empty()) continue;
+            if (mountain) here.shape = Shape::CRAG;
+            else here.thicket = true;
+            document_.block(x, y);
+        }
+}
+
+Land Site::close(const maps::Pictures& others) {
+    // Both seasons go by the pictures of summer, so that they block alike.
+    const paint::Canvas summer = tileset(Season::SUMMER);
+    const auto picture = [&](const maps::Tile& tile) {
+        return tile.tileset == PLAIN_SHEET || tile.tileset == WINTER_SHEET ? maps::cell_of(summer, tile.index) : others(tile);
+    };
+    maps::lower_crowns(document_, picture, [&](int x, int y) { return spot(x, y).overhead; });
+    close_edges();
+    return {document_, terrain_};
 }
 
 }  // namespace town

@@ -11,15 +11,13 @@
 namespace town {
 
 enum class Art {
-    // Ground: opaque cells. Water and lava are runs of frames; the game lays puddles over COBBLES while it rains.
+    // Ground: opaque cells. Water is a run of frames; the game lays puddles over COBBLES while it rains.
     GRASS, GRASS_BLADES, GRASS_TUFT, GRASS_CLOVER, GRASS_PEBBLES,
     FLOWERS_RED, FLOWERS_GOLD, FLOWERS_BLUE, FLOWERS_WHITE,
     PATH, PATH_PEBBLES, PATH_RUTS, COBBLES, COBBLES_WORN, COBBLES_MOSSY, PAVING, PUDDLES,
     FOREST_FLOOR, FOREST_LEAVES, FOREST_ROOTS, SOIL, BASALT, BASALT_CRACKED, BASALT_EMBERS,
-    WATER_CALM, WATER, LAVA,
+    WATER_CALM, WATER,
 
-    // Edges: one cell for each of the EDGES in edges.h.
-    GRASS_FRINGE, ROCK_RIM,
     // One cell for every set of sides: north 1, east 2, south 4, west 8.
     COBBLE_EDGE, FENCE, LOW_WALL,
 
@@ -28,8 +26,8 @@ enum class Art {
     BUSH, BERRY_BUSH, FERN, HERBS, TALL_GRASS, TALL_GRASS_THICK, REEDS, LILIES, MUSHROOMS, STUMP, LOG,
     CABBAGES, WHEAT, ROCK, ROCKS, ORE_ROCK, BOULDER, BASALT_ROCK,
 
-    // Rock faces: left end, two middles, right end; top, body and foot.
-    CLIFF, BASALT_CLIFF, CAVE_MOUTH, WATERFALL,
+    // What lies in a rock face; the faces themselves are terrain.
+    CAVE_MOUTH, WATERFALL,
 
     // Roofs: left end, middle, right end; ridge, tiles, eaves. Gables and dormers lie on them in the same colours.
     ROOF_RED, ROOF_BLUE, ROOF_GREEN, ROOF_THATCH,
@@ -41,7 +39,7 @@ enum class Art {
     WALL_LEFT, WALL_RIGHT, WALL_PLAIN, WALL_BRACE, WALL_BRACE_BACK, WALL_WINDOW, WALL_DOOR, WALL_OPEN,
     LOFT_LEFT, LOFT_RIGHT, LOFT_PLAIN, LOFT_BRACE, LOFT_BRACE_BACK, LOFT_WINDOW,
     STONE_LEFT, STONE_RIGHT, STONE_PLAIN, STONE_WINDOW, STONE_DOOR,
-    DOOR_RED, DOOR_BLUE, DOOR_GREEN, IVY,
+    DOOR_RED, DOOR_BLUE, DOOR_GREEN, DOOR_BARRED, CURTAIN, IVY,
     SIGN_INN, SIGN_POTION, SIGN_WEAPONS, SIGN_ARMOR, SIGN_SMITH, SIGN_CRAFT,
 
     // Things that people have put down. Candles and star shine on the village tree, in winter only.
@@ -50,6 +48,8 @@ enum class Art {
     PIER, BRIDGE, BOAT, MILL_WHEEL, FLOATING_LIGHT,
     COUNT
 };
+
+inline constexpr unsigned NORTH = 1, EAST = 2, SOUTH = 4, WEST = 8;
 
 struct Size {
     Art art;
@@ -63,12 +63,12 @@ inline constexpr int WATER_FRAMES = 4;
 inline constexpr std::array SIZES{
     Size{Art::CHIMNEY, 1, 1, 109}, Size{Art::CHIMNEY_BRICK, 1, 1, 316}, Size{Art::CAMPFIRE, 4, 1, 581},
     Size{Art::SNOWY_CHIMNEY, 1, 1, 633}, Size{Art::SNOWY_CHIMNEY_BRICK, 1, 1, 634}, Size{Art::COBBLES, 1, 1, 179},
-    Size{Art::PUDDLES, 6, 1, 202}, Size{Art::GRASS_FRINGE, 16, 3},
-    Size{Art::ROCK_RIM, 16, 3}, Size{Art::COBBLE_EDGE, 16, 1}, Size{Art::FENCE, 16, 1}, Size{Art::LOW_WALL, 16, 1},
-    Size{Art::WATER, WATER_FRAMES, 1}, Size{Art::LAVA, WATER_FRAMES, 1}, Size{Art::OAK, 4, 4},
+    Size{Art::PUDDLES, 6, 1, 202},
+    Size{Art::COBBLE_EDGE, 16, 1}, Size{Art::FENCE, 16, 1}, Size{Art::LOW_WALL, 16, 1},
+    Size{Art::WATER, WATER_FRAMES, 1}, Size{Art::OAK, 4, 4},
     Size{Art::LINDEN, 3, 3}, Size{Art::BLOSSOM, 3, 3}, Size{Art::BIRCH, 3, 4}, Size{Art::PINE, 3, 4},
     Size{Art::TALL_PINE, 3, 5}, Size{Art::DEAD_TREE, 3, 3}, Size{Art::BOULDER, 2, 2}, Size{Art::LOG, 2, 1},
-    Size{Art::CLIFF, 4, 3}, Size{Art::BASALT_CLIFF, 4, 3}, Size{Art::CAVE_MOUTH, 3, 2},
+    Size{Art::CAVE_MOUTH, 3, 2},
     Size{Art::WATERFALL, WATER_FRAMES, 3}, Size{Art::ROOF_RED, 3, 3}, Size{Art::ROOF_BLUE, 3, 3},
     Size{Art::ROOF_GREEN, 3, 3}, Size{Art::ROOF_THATCH, 3, 3}, Size{Art::GABLE_RED, 5, 3},
     Size{Art::GABLE_BLUE, 5, 3}, Size{Art::GABLE_GREEN, 5, 3}, Size{Art::GABLE_THATCH, 5, 3},
@@ -78,7 +78,7 @@ inline constexpr std::array SIZES{
     Size{Art::LOFT_PLAIN, 1, 2}, Size{Art::LOFT_BRACE, 1, 2}, Size{Art::LOFT_BRACE_BACK, 1, 2},
     Size{Art::LOFT_WINDOW, 1, 2}, Size{Art::STONE_LEFT, 1, 2}, Size{Art::STONE_RIGHT, 1, 2},
     Size{Art::STONE_PLAIN, 1, 2}, Size{Art::STONE_WINDOW, 1, 2}, Size{Art::STONE_DOOR, 1, 2},
-    Size{Art::BELL_TOWER, 1, 2}, Size{Art::IVY, 1, 2}, Size{Art::LAMP, 1, 3}, Size{Art::WELL, 2, 3},
+    Size{Art::DOOR_BARRED, 1, 2}, Size{Art::BELL_TOWER, 1, 2}, Size{Art::IVY, 1, 2}, Size{Art::LAMP, 1, 3}, Size{Art::WELL, 2, 3},
     Size{Art::NOTICE_BOARD, 2, 2}, Size{Art::SIGNPOST, 1, 2}, Size{Art::STALL_RED, 3, 3},
     Size{Art::STALL_BLUE, 3, 3}, Size{Art::BENCH, 2, 1}, Size{Art::CART, 3, 2}, Size{Art::HAY, 2, 2},
     Size{Art::WOODPILE, 2, 1}, Size{Art::SCARECROW, 1, 2}, Size{Art::GRAVE_TALL, 1, 2}, Size{Art::PIER, 3, 3},

@@ -28,9 +28,9 @@ void write_all(const output::Place& data) {
         Borders borders(season == Season::WINTER ? "borders_winter.png" : "borders.png", season);
         borders.know("tileset.png", tileset(Season::SUMMER));
         borders.know("tileset_winter.png", tileset(Season::WINTER));
-        maps::Document map = wendlemoor(season);
-        borders.draw(map);
-        map.write(data / ("maps/wendlemoor" + ending + ".json"));
+        Land land = wendlemoor(season);
+        borders.draw(land);
+        land.map.write(data / ("maps/wendlemoor" + ending + ".json"));
         borders.write(data);
     }
 }

@@ -6,21 +6,19 @@
 #include <string>
 
 #include "maps/reach.h"
-#include "town/edges.h"
+#include "maps/tileset.h"
 #include "town/town.h"
 #include "wild/links.h"
 
 namespace wild {
 
-using maps::Layer;
+using maps::Layer, maps::OVER, maps::UNDER;
 
 namespace {
 
 constexpr std::string_view SHEET = "wild.png", WINTER_SHEET = "wild_winter.png";
 constexpr std::string_view TOWN_SHEET = "tileset.png", TOWN_WINTER_SHEET = "tileset_winter.png";
 constexpr int SAIL_TIME = 350;  // a mill turns at its ease
-constexpr std::array UNDER{Layer::OBJECT1, Layer::OBJECT2, Layer::OBJECT3, Layer::OBJECT4};
-constexpr std::array OVER{Layer::OBJECT5, Layer::OBJECT6, Layer::OBJECT7, Layer::OBJECT8};
 
 // Small things stand on whatever lies to their left.
 constexpr char SAME = 0;
@@ -39,7 +37,6 @@ constexpr std::array LETTERS{
     Letter{'_', '.', true},
     Letter{'h', '^'},
     Letter{'z', '~'},
-    Letter{'x', 'f'},
     Letter{'A', SAME, false, Art::APPLE_TREE, 1},
     Letter{'G', SAME, false, Art::OLD_OAK, 2},
     Letter{'t', SAME, false, Art::TOADSTOOLS},
@@ -72,8 +69,27 @@ bool is_tree(char letter) {
            letter == 'A' || letter == 'G';
 }
 
-std::vector<std::string> translated(const Plan& plan) {
-    std::vector<std::string> result(plan.begin(), plan.end());
+// Trees come up in a thicket wherever their crowns cover nothing else, and no other tree stands close by.
+std::vector<std::string> wooded(const Plan& plan) {
+    std::vector<std::string> rows(plan.begin(), plan.end());
+    const int height = static_cast<int>(rows.size()), width = static_cast<int>(rows[0].size());
+    const auto any = [&](int left, int top, int right, int bottom, const auto& test) {
+        for (int y = std::max(top, 0); y <= std::min(bottom, height - 1); ++y)
+            for (int x = std::max(left, 0); x <= std::min(right, width - 1); ++x)
+                if (test(rows[y][x])) return true;
+        return false;
+    };
+    paint::Dice dice(plan.front());
+    for (int y = 0; y < height; ++y)
+        for (int x = 0; x < width; ++x) {
+            const bool room = !any(x - 1, y - 2, x + 1, y, [](char one) { return one != 'x'; }) &&
+                              !any(x - 2, y - 1, x + 2, y + 1, is_tree);
+            if (room && dice.chance(60)) rows[y][x] = "PPPLB"[dice.below(5)];
+        }
+    return rows;
+}
+
+std::vector<std::string> translated(std::vector<std::string> result) {
     for (std::string& row : result) {
         char left = '.';
         for (char& letter : row) {
@@ -92,22 +108,36 @@ bool painted(const paint::Canvas& sheet, int cell, int frames = 1) {
                        [](paint::Colour pixel) { return pixel.a != 0; });
 }
 
+// Monsters stay where people come by, but leave newcomers a few steps of peace.
+void settle_monsters(maps::Document& map) {
+    constexpr int PEACE = 6;
+    const std::vector<Point> pads = map.pads();
+    const maps::Reach reach(map, pads);
+    for (int y = 0; y < map.height(); ++y)
+        for (int x = 0; x < map.width(); ++x) {
+            const bool near = std::any_of(pads.begin(), pads.end(), [&](Point pad) {
+                return (pad.x - x) * (pad.x - x) + (pad.y - y) * (pad.y - y) <= PEACE * PEACE;
+            });
+            if (near || !reach.at(x, y)) map.clear(Layer::ENCOUNTER, x, y);
+        }
+}
+
 }  // namespace
 
 Country::Country(std::string_view id, const Plan& plan, Season season, Exchange exchange)
     : id_(id),
-      plan_(plan),
+      plan_(wooded(plan)),
       season_(season),
       exchange_(std::move(exchange)),
-      in_town_letters_(translated(plan)),
+      in_town_letters_(translated(plan_)),
       site_({in_town_letters_.begin(), in_town_letters_.end()}, season),
       town_sheet_(town::tileset(season)) {
     for (int y = 0; y < static_cast<int>(plan.size()); ++y)
         for (int x = 0; x < static_cast<int>(plan[y].size()); ++x) {
             const auto tree =
-                std::find_if(TREES.begin(), TREES.end(), [&](auto& entry) { return entry.first == plan[y][x]; });
+                std::find_if(TREES.begin(), TREES.end(), [&](auto& entry) { return entry.first == plan_[y][x]; });
             if (tree != TREES.end()) of_town_.push_back({tree->second, x - 1, y});
-            const Letter* own = letter_of(plan[y][x]);
+            const Letter* own = letter_of(plan_[y][x]);
             if (!own) continue;
             if (own->monsters) site_.document().encounter(x, y);
             if (own->art != std::variant<town::Art, Art>(Art::COUNT)) place({own->art, x - own->trunk, y});
@@ -147,48 +177,6 @@ void Country::fireflies(const std::vector<Point>& places) {
     for (const Point& place : places) site_.light(place.x, place.y, {2, 70, 190, 255, 110});
 }
 
-// Nobody climbs over the edge of high ground; steps and caves are the ways up.
-void Country::raise_rims() {
-    const auto low = [&](int x, int y) {
-        return !is_tree(letter(x, y)) && std::string_view("^hcCVzrl~").find(soil(x, y)) == std::string_view::npos;
-    };
-    for (int y = 0; y < site_.document().height(); ++y)
-        for (int x = 0; x < site_.document().width(); ++x)
-            if ((letter(x, y) == '^' || letter(x, y) == 'h') && (low(x, y - 1) || low(x - 1, y) || low(x + 1, y)))
-                site_.document().block(x, y);
-}
-
-// Trees that stand in a thicket belong to it.
-bool Country::thicket_at(int x, int y) const {
-    const char here = letter(x, y);
-    return here == 'x' || (is_tree(here) && (letter(x - 1, y) == 'x' || letter(x + 1, y) == 'x'));
-}
-
-void Country::lay_thickets() {
-    maps::Document& map = site_.document();
-    for (int y = 0; y < map.height(); ++y)
-        for (int x = 0; x < map.width(); ++x) {
-            if (!thicket_at(x, y)) continue;
-            const unsigned sides = thicket_at(x, y - 1) * town::NORTH + thicket_at(x + 1, y) * town::EAST +
-                                   thicket_at(x, y + 1) * town::SOUTH + thicket_at(x - 1, y) * town::WEST;
-            raise_cell(Art::THICKET, static_cast<int>(sides), (x + y) % 2, x, y, y);
-
-            // Turf grows into the leaves at their edge.
-            bool snow = season_ == Season::WINTER;
-            const auto open = [&](int right, int down) {
-                snow |= snow_at(x + right, y + down);
-                return !thicket_at(x + right, y + down) &&
-                       std::string_view("fF:v").find(soil(x + right, y + down)) == std::string_view::npos;
-            };
-            const town::Neighbours turf{
-                open(0, -1) * town::NORTH + open(1, 0) * town::EAST + open(0, 1) * town::SOUTH + open(-1, 0) * town::WEST,
-                open(1, -1) * town::NORTH_EAST + open(1, 1) * town::SOUTH_EAST + open(-1, 1) * town::SOUTH_WEST +
-                    open(-1, -1) * town::NORTH_WEST};
-            if (const int edge = town::edge_number(turf); edge >= 0)
-                stack(UNDER, x, y, {snow ? TOWN_WINTER_SHEET : TOWN_SHEET, town::stamp(town::Art::GRASS_FRINGE).at(edge)}, 0);
-        }
-}
-
 void Country::exchange_pictures() {
     maps::Document& map = site_.document();
     for (int layer = 0; layer <= static_cast<int>(Layer::OBJECT8); ++layer)
@@ -196,19 +184,8 @@ void Country::exchange_pictures() {
             for (int x = 0; x < map.width(); ++x) {
                 const maps::Tile tile = map.tile(static_cast<Layer>(layer), x, y);
                 if (tile.tileset.empty()) continue;
-                for (const auto& [from, to] : exchange_) {
-                    const town::Stamp old = town::stamp(from);
-                    const int column = tile.index % town::SHEET_COLUMNS - old.first % town::SHEET_COLUMNS,
-                              row = tile.index / town::SHEET_COLUMNS - old.first / town::SHEET_COLUMNS;
-                    if (column < 0 || row < 0 || column >= old.columns || row >= old.rows) continue;
-                    // A rock face has left ends, middles and right ends, and as many of each as it takes to repeat.
-                    const int repeat = piece(to).columns / 3, part = column == 0                 ? 0
-                                                                     : column == old.columns - 1 ? 2
-                                                                                                 : 1;
-                    map.put(static_cast<Layer>(layer), x, y,
-                            own(repeat ? cell(to, part * repeat + x % repeat, row) : cell(to)));
-                    break;
-                }
+                for (const auto& [from, to] : exchange_)
+                    if (tile.index == town::tile(from)) map.put(static_cast<Layer>(layer), x, y, own(cell(to)));
             }
 }
 
@@ -271,16 +248,17 @@ void Country::raise_cell(Art art, int column, int row, int x, int y, int foot_ro
     const Piece& what = piece(art);
     const int low = row - what.rows + static_cast<int>(what.footprint.size());
     const char foot = low < 0 ? ' ' : what.footprint[low][column];
-    if (foot == '#' || foot == '-' || foot == '=') map.block(x, y, foot != '=');
+    if (foot == '#' || foot == '=') map.block(x, y, foot != '=');
+    if (art == Art::ARCH || art == Art::ROOT_ARCH || art == Art::SAILS) site_.walk_beneath(x, y);
     const int number = cell(art, column, row);
     if (!painted(wild::tileset(season_), number, what.frames)) return;
 
     if (foot == ' ') return stack(OVER, x, y, own(number, what.frames), in_front(x, y, foot_row));
-    stack(UNDER, x, y, own(number, what.frames), foot == '.' || foot == '-' ? 4 : 0);
+    stack(UNDER, x, y, own(number, what.frames), foot == '.' ? 4 : 0);
 }
 
 // Adds a picture to a pile, below the `nearer` topmost ones.
-void Country::stack(const std::array<Layer, 4>& layers, int x, int y, const maps::Tile& picture, int nearer) {
+void Country::stack(const maps::LayerGroup& layers, int x, int y, const maps::Tile& picture, int nearer) {
     maps::Document& map = site_.document();
     std::vector<maps::Tile> pile;
     for (const Layer layer : layers)
@@ -299,48 +277,30 @@ void Country::raise(Art art, int left, int foot_row) {
             raise_cell(art, column, row, left + column, foot_row - what.rows + 1 + row, foot_row);
 }
 
-// Monsters stay where people come by, but leave newcomers a few steps of peace.
-void Country::settle_monsters() {
-    constexpr int PEACE = 6;
-    maps::Document& map = site_.document();
-    std::vector<Point> pads;
-    for (int y = 0; y < map.height(); ++y)
-        for (int x = 0; x < map.width(); ++x)
-            if (!map.cell(Layer::TELEPORT, x, y).empty()) pads.push_back({x, y});
-    const maps::Reach reach(map, pads);
-    for (int y = 0; y < map.height(); ++y)
-        for (int x = 0; x < map.width(); ++x) {
-            const bool near = std::any_of(pads.begin(), pads.end(), [&](Point pad) {
-                return (pad.x - x) * (pad.x - x) + (pad.y - y) * (pad.y - y) <= PEACE * PEACE;
-            });
-            if (near || !reach.at(x, y)) map.clear(Layer::ENCOUNTER, x, y);
-        }
-}
-
 // Faint light in the open, so that roads and people can be told apart at night.
 void Country::lay_moonlight() {
     constexpr int APART_X = 13, APART_Y = 9;
     const maps::Document& map = site_.document();
     for (int y = 4, row = 0; y < map.height(); y += APART_Y, ++row)
         for (int x = 4 + row % 2 * APART_X / 2; x < map.width(); x += APART_X)
-            if (!thicket_at(x, y) && map.cell(Layer::LIGHT, x, y).empty()) site_.moonlight(x, y);
+            if (!site_.terrain().at(x, y).thicket && map.cell(Layer::LIGHT, x, y).empty()) site_.moonlight(x, y);
 }
 
-maps::Document& Country::finish() {
+town::Land Country::finish() {
     lay_moonlight();
     for (const Way& way : ways()) {
         if (way.one.map == id_) site_.pad(way.one.x, way.one.y, link_name(way.one, way.other, way.lane));
         if (way.other.map == id_) site_.pad(way.other.x, way.other.y, link_name(way.other, way.one, way.lane));
     }
-    maps::Document& map = site_.finish();
+    site_.lay_pictures();
     exchange_pictures();
     lay_snow();
     std::stable_sort(pieces_.begin(), pieces_.end(), [](const Thing& a, const Thing& b) { return a.y < b.y; });
-    raise_rims();
-    lay_thickets();
     for (const Thing& thing : pieces_) raise(std::get<Art>(thing.art), thing.x, thing.y);
-    settle_monsters();
-    return map;
+    town::Land land =
+        site_.close([](const maps::Tile& tile) { return maps::cell_of(wild::tileset(Season::SUMMER), tile.index); });
+    settle_monsters(land.map);
+    return land;
 }
 
 }  // namespace wild

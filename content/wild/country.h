@@ -20,7 +20,7 @@ using paint::Point;
 //   '  meadow where monsters roam     "  the same in tall grass        F  forest floor with monsters
 //   m  bare rock with monsters        v  trodden earth with monsters
 //   *  snow that never melts          _  the same with monsters
-//   h  high ground under snow         z  water under snow and ice      x  undergrowth that lets nobody through
+//   h  high ground under snow         z  water under snow and ice
 // and these, which stand on whatever lies to their left:
 //   A  apple tree       G  old oak      t  toadstools   n  small ones     g  glowing ones     a  windfall apples
 //   o  rocks            u  stump        d  dark fern    e  light fern
@@ -66,27 +66,23 @@ public:
     void campfire(int x, int y);                                           // one can cook on it
     void fireflies(const std::vector<Point>& places);
 
-    maps::Document& finish();
+    town::Land finish();
 
 private:
     char letter(int x, int y) const;
     char soil(int x, int y) const;
     bool snow_at(int x, int y) const;
-    void raise_rims();
     void exchange_pictures();
     void lay_snow();
-    bool thicket_at(int x, int y) const;
-    void lay_thickets();
     void lay_moonlight();
-    void settle_monsters();
     void raise(Art art, int left, int foot_row);
     void raise_cell(Art art, int column, int row, int x, int y, int foot_row);
-    void stack(const std::array<maps::Layer, 4>& layers, int x, int y, const maps::Tile& picture, int nearer);
+    void stack(const maps::LayerGroup& layers, int x, int y, const maps::Tile& picture, int nearer);
     int in_front(int x, int y, int foot) const;
     maps::Tile own(int cell, int frames = 1) const;
 
     std::string_view id_;
-    Plan plan_;
+    std::vector<std::string> plan_;
     Season season_;
     Exchange exchange_;
     std::vector<std::string> in_town_letters_;  // the town's plan reader looks into these

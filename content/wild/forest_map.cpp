@@ -101,7 +101,7 @@ const std::vector<Thing> THINGS{
 
 }  // namespace
 
-maps::Document forest(Season season) {
+town::Land forest(Season season) {
     Country land("forest", PLAN, season);
     for (const Thing& thing : THINGS) land.place(thing);
     land.campfire(45, 30);

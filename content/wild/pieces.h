@@ -30,7 +30,6 @@ enum class Art {
     GLOWCAPS,
     TALL_GLOWCAPS,
     APPLES,
-    THICKET,
     DARK_FERN,
     // the road and its people
     WINDMILL,
@@ -60,7 +59,6 @@ enum class Art {
     ROCK_GROUND,
     ROCK_GROUND_CRACKED,
     ROCK_GROUND_PEBBLES,
-    CRAG,
     STEPS,
     ICE_FALL,
     ICE,
@@ -85,7 +83,7 @@ struct Shine {
 };
 
 // How a piece is built and stands. The footprint tells of its lowest rows, one letter a cell:
-//   #  solid      -  solid, trees may grow out of it      .  lies flat and changes nothing
+//   #  solid      .  lies flat and changes nothing
 //   =  a way, even over water or rock
 //   a blank  hangs over people, like all rows above
 struct Piece {

@@ -81,7 +81,7 @@ const std::vector<Point> LAMPS{{7, 14}, {18, 16}, {25, 16}, {31, 22}, {42, 12}, 
 
 }  // namespace
 
-maps::Document route1(Season season) {
+town::Land route1(Season season) {
     Country land("route1", PLAN, season);
     for (const Thing& thing : THINGS) land.place(thing);
     land.site().bridge(26, 17, 5, 3);

@@ -41,12 +41,12 @@ Pxx''''''''''A'''"''i...'''''''''~~~~xxxvvvvvvvvvvvvvvxY
 xxx'A''"A'''''a'''A'..R''''o'''''~~~.xxxvvvvvvvvvvvvvvxx
 Lxx''''"'a"''''''''...+''''''''''~~~..xxvvvvvvvvvvvvvvxP
 xx.i''"i''''i'''''i...+.B"""'"'e'~~~..Pxxvvvvvvvvvvvxxxx
-L...''''''A''''''''.A...'"""'"''.~~~..xxxxvvvvvvvvxxxxxx
+L...''''''A''''''''.....'"""'"''.~~~..xxxxvvvvvvvvxxxxxx
 x...'A'''''a"""A'''a.....'""''''~~~~...xxxxxvvvvvxxxxxxP
 Px....a'''''''i'a''......'e'''''~~~~..xxPxxxxxxxxxxxPxxx
 xx......A'''''''''........''''L'~~~...xxxxxxxxxxxxxxxxxx
 xP..........'D'''A..........'''.~~~....xxxxxxxxxxPx.PxxL
-x...YxxxDxxxxxxxxxxxYxxxDxxxxY..~~~.PxxPxxPxxxLxxxx..xxx
+x...YxxxDxxxxxxxxxxxxxxxxxxxxY..~~~.PxxPxxPxxxLxxxx..xxx
 )");
 
 const std::vector<Thing> THINGS{
@@ -68,7 +68,7 @@ const std::vector<Thing> THINGS{
     {Art::BASKET, 14, 28},
     {Art::BEEHIVES, 2, 37},
     {T::CART, 6, 25},
-    {Art::TOWER_STUMP, 18, 37},
+    {Art::TOWER_STUMP, 21, 37},
     // the goblins and what they took
     {Art::HIDE_TENT, 41, 29},
     {Art::HIDE_TENT, 48, 30},
@@ -86,16 +86,16 @@ const std::vector<Thing> THINGS{
 
 }  // namespace
 
-maps::Document route2(Season season) {
+town::Land route2(Season season) {
     Country land("route2", PLAN, season);
     for (const Thing& thing : THINGS) land.place(thing);
     land.site().cave(46, 8, "");
     land.site().lamp(44, 9), land.site().lamp(48, 9);
     land.campfire(46, 31);
     land.sources(IRON, {{46, 14}, {34, 8}, {48, 12}});
-    land.sources(COAL, {{40, 9}, {55, 12}, {20, 11}});
+    land.sources(COAL, {{40, 9}, {53, 12}, {20, 11}});
     land.sources(PINE_LOG, {{24, 14}, {41, 21}});
-    land.sources(BLUEBERRIES, {{6, 6}, {20, 22}});
+    land.sources(BLUEBERRIES, {{5, 11}, {20, 22}});
     land.sources(FISH, {{39, 12}});
     return land.finish();
 }

@@ -61,7 +61,6 @@ const Exchange MOUNTAIN{
     {T::BASALT, Art::ROCK_GROUND},
     {T::BASALT_CRACKED, Art::ROCK_GROUND_CRACKED},
     {T::BASALT_EMBERS, Art::ROCK_GROUND_PEBBLES},
-    {T::BASALT_CLIFF, Art::CRAG},
     {T::WATER, Art::ICE_CRACKED},
     {T::WATER_CALM, Art::ICE},
 };
@@ -116,7 +115,7 @@ const std::vector<Thing> THINGS{
 
 }  // namespace
 
-maps::Document route3(Season season) {
+town::Land route3(Season season) {
     Country land("route3", PLAN, season, MOUNTAIN);
     for (const Thing& thing : THINGS) land.place(thing);
     land.site().house(

@@ -1,7 +1,6 @@
 // Mushrooms and windfalls.
 #include <algorithm>
 
-#include "town/edges.h"
 #include "wild/painters.h"
 
 namespace wild {
@@ -100,52 +99,6 @@ Canvas apples(const Look& look) {
         cell.rect(apple.x + 2, apple.y - 1, 1, 1, WOOD[1]);
     }
     return cell;
-}
-
-// Undergrowth that lets nobody through. Every cell is a bush that leans into its neighbours; the two moods alternate
-// like the fields of a chessboard, so that a bush meets the same neighbour everywhere.
-Canvas thicket(const Look& look) {
-    constexpr int SIDE = town::CELL;
-    const Ramp leaves = look.winter ? Ramp{PINE[0], PINE[1], SNOW[0], SNOW[1], SNOW[3]}
-                                    : Ramp{PINE[0], PINE[0], PINE[1], PINE[2], PINE[3]};
-    Canvas all(16 * SIDE, 2 * SIDE);
-    for (int mood = 0; mood < 2; ++mood)
-        for (unsigned sides = 0; sides < 16; ++sides) {
-            Canvas bushes(3 * SIDE, 3 * SIDE);
-            const auto grows = [&](int x, int y) {
-                return (y != 0 || sides & town::NORTH) && (x != 2 || sides & town::EAST) &&
-                       (y != 2 || sides & town::SOUTH) && (x != 0 || sides & town::WEST);
-            };
-            for (int y = 0; y < 3; ++y)
-                for (int x = 0; x < 3; ++x) {
-                    if (!grows(x, y)) continue;
-                    const int left = x * SIDE, top = y * SIDE;
-                    // no ground shows between neighbours
-                    if (grows(std::min(x + 1, 2), y)) bushes.rect(left + 8, top + 3, SIDE, 11, leaves[0]);
-                    if (grows(x, std::min(y + 1, 2))) bushes.rect(left + 2, top + 8, 12, SIDE, leaves[0]);
-                    const bool other = (x + y + mood) % 2;
-                    Dice dice(other ? "bramble" : "hazel");
-                    town::foliage(bushes, left - (other ? 0 : 1), top - (other ? 1 : 2), other ? 16 : 18,
-                                  other ? 16 : 18, leaves, dice);
-                }
-            // Where two open sides meet, the bush is round, and its edges are ragged.
-            constexpr int ROUND = 9;
-            constexpr std::array<int, SIDE> RAGS{0, 1, 2, 1, 1, 0, 1, 2, 2, 1, 0, 0, 1, 2, 1, 0};
-            const auto from_side = [&](unsigned near, unsigned far, int at) {
-                const int before = sides & near ? ROUND : at, after = sides & far ? ROUND : SIDE - 1 - at;
-                return std::min(before, after);
-            };
-            for (int y = 0; y < SIDE; ++y)
-                for (int x = 0; x < SIDE; ++x) {
-                    const int across = from_side(town::WEST, town::EAST, x), down = from_side(town::NORTH, town::SOUTH, y);
-                    const int a = ROUND - across, b = ROUND - down;
-                    if (across < RAGS[y] || down < RAGS[x] || (a > 0 && b > 0 && a * a + b * b > ROUND * ROUND))
-                        bushes.set(SIDE + x, SIDE + y, CLEAR);
-                }
-            bushes.outline(leaves[0]);
-            all.draw(bushes.part(SIDE, SIDE, SIDE, SIDE), static_cast<int>(sides) * SIDE, mood * SIDE);
-        }
-    return all;
 }
 
 Canvas dark_fern(const Look& look) {

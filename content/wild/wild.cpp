@@ -29,9 +29,9 @@ void write_all(const output::Place& data) {
         borders.know("tileset_winter.png", town::tileset(Season::WINTER));
         borders.know("wild.png", wild::tileset(Season::SUMMER));
         borders.know("wild_winter.png", wild::tileset(Season::WINTER));
-        const auto write = [&](const std::string& id, maps::Document map) {
-            borders.draw(map, ground_of);
-            map.write(data / ("maps/" + id + ending + ".json"));
+        const auto write = [&](const std::string& id, town::Land land) {
+            borders.draw(land, ground_of);
+            land.map.write(data / ("maps/" + id + ending + ".json"));
         };
         write("route1", route1(season));
         write("route2", route2(season));
