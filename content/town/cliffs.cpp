@@ -35,7 +35,8 @@ Slab slab_at(int x, int y) {
     int least = INT32_MAX;
     for (int i = 0; i < 9; ++i) {
         const int column = x / WIDE + i % 3 - 1, row = y / TALL + i / 3 - 1;
-        const Point middle{column * WIDE + 2 + scatter(column, row, 1, WIDE - 4), row * TALL + scatter(column, row, 2, TALL)};
+        const Point middle{column * WIDE + 2 + scatter(column, row, 1, WIDE - 4),
+                           row * TALL + scatter(column, row, 2, TALL)};
         const int across = x - middle.x, down = y - middle.y, far = 5 * across * across + down * down;
         if (far < least) least = far, best = {middle};
     }
@@ -45,7 +46,10 @@ Slab slab_at(int x, int y) {
 class Rock {
 public:
     explicit Rock(const Terrain& terrain)
-        : terrain_(terrain), width_(terrain.width() * CELL), height_(terrain.height() * CELL), mass_(static_cast<std::size_t>(width_) * height_) {
+        : terrain_(terrain),
+          width_(terrain.width() * CELL),
+          height_(terrain.height() * CELL),
+          mass_(static_cast<std::size_t>(width_) * height_) {
         for (int y = 0; y < height_; ++y)
             for (int x = 0; x < width_; ++x)
                 if (lies_near(x / CELL, y / CELL)) mass_[static_cast<std::size_t>(y) * width_ + x] = grown(x, y);
@@ -121,7 +125,8 @@ Colour beside_rock(const Rock& rock, const Terrain& terrain, int x, int y, const
     if (terrain.at(x / CELL, y / CELL).shape == Shape::HIGH && rock.run(x, y, 0, -1, 20) == 20)
         return rock.run(x, y, 1, 0, 3) < 3 || rock.run(x, y, -1, 0, 3) < 3 ? brink : CLEAR;
     for (int away = 1; away <= 7; ++away)
-        if (rock.at(x - away / 2, y - away) && rock.at(x - away / 2, y - away - BACK - 2)) return away < 6 || (x + y) % 2 ? SHADE : CLEAR;
+        if (rock.at(x - away / 2, y - away) && rock.at(x - away / 2, y - away - BACK - 2))
+            return away < 6 || (x + y) % 2 ? SHADE : CLEAR;
     return rock.run(x, y, -1, 0, 5) < 5 ? SHADE : CLEAR;
 }
 
@@ -140,9 +145,10 @@ void paint_cliffs(Canvas& land, const Terrain& terrain, const Look& look) {
     const Rock rock(terrain);
     for (int y = 0; y < land.height(); ++y)
         for (int x = 0; x < land.width(); ++x) {
-            if (!rock.lies_near(x / CELL, y / CELL)) continue;
-            land.set(x, y, rock.at(x, y) ? rock_colour(rock, x, y, mountain ? STONE : EARTH, mountain || look.winter)
-                                         : beside_rock(rock, terrain, x, y, look));
+            if (!rock.lies_near(x / CELL, y / CELL) || terrain.at(x / CELL, y / CELL).shape == Shape::WATER) continue;
+            land.set(x, y,
+                     rock.at(x, y) ? rock_colour(rock, x, y, mountain ? STONE : EARTH, mountain || look.winter)
+                                   : beside_rock(rock, terrain, x, y, look));
         }
 }
 

@@ -177,7 +177,7 @@ const std::vector<Thing> THINGS{
     {Art::STALL_RED, 15, 49},
     // the shore
     {Art::BOAT, 17, 81}, {Art::BOAT, 10, 87}, {Art::BARREL, 2, 85}, {Art::SACKS, 39, 85},
-    {Art::CRATE, 40, 87}, {Art::BENCH, 21, 77}, {Art::BARREL, 12, 77}, {Art::CRATE, 18, 77}, {Art::FLOWER_POT, 4, 70},
+    {Art::CRATE, 40, 87}, {Art::BENCH, 21, 77}, {Art::BARREL, 25, 77}, {Art::CRATE, 18, 77}, {Art::FLOWER_POT, 4, 70},
     {Art::FLOWER_POT, 7, 70}, {Art::WOODPILE, 9, 69}, {Art::HAY, 42, 75},
 };
 
@@ -194,11 +194,11 @@ const std::vector<Source> SOURCES{
     {{.skill = "Woodcutting", .product = "Pine Log", .difficulty = 9, .xp = 16, .ready = {}}, Art::STUMP,
      {{44, 12}, {45, 14}, {49, 13}, {39, 12}}},
     {{.skill = "Foraging", .product = "Wild Herb", .difficulty = 6, .xp = 12, .ready = {}}, Art::FERN,
-     {{20, 14}, {16, 13}, {42, 44}, {8, 62}}},
+     {{20, 14}, {16, 13}, {42, 44}, {17, 62}}},
     {{.skill = "Foraging", .product = "Strawberries", .difficulty = 6, .xp = 12, .ready = {}}, Art::BUSH,
      {{42, 46}, {43, 45}, {33, 54}}},
     {{.skill = "Foraging", .product = "Blueberries", .difficulty = 6, .xp = 12, .ready = {}}, Art::BUSH,
-     {{10, 63}, {12, 68}, {58, 54}}},
+     {{21, 68}, {23, 67}, {58, 54}}},
     {{.skill = "Fishing", .product = "Raw Fish", .difficulty = 7, .xp = 14, .ready = {}}, Art::LILIES,
      {{17, 79}, {11, 80}, {30, 26}, {38, 10}}},
     {{.skill = "Cooking", .product = "", .ready = {}}, Art::CAMPFIRE, {{20, 50}}},

@@ -252,7 +252,8 @@ void Site::lay_terrain() {
     for (int y = 0; y < document_.height(); ++y)
         for (int x = 0; x < document_.width(); ++x) {
             const auto [shape, thicket] = terrain_.at(x, y);
-            if (thicket || shape == Shape::CLIFF || shape == Shape::CRAG || terrain_.is_rim(x, y)) document_.block(x, y);
+            if (thicket || shape == Shape::CLIFF || shape == Shape::CRAG || terrain_.is_rim(x, y))
+                document_.block(x, y);
         }
 }
 
@@ -298,9 +299,11 @@ void Site::house(const House& house) {
                 document_.block(x, foot - 1 + row);
             }
             if (facade[column] == 'd')
-                for (int row = 0; row < 2; ++row) add(&Spot::under, x, foot - 1 + row, {tile(Art::DOOR_BARRED, 0, row)});
+                for (int row = 0; row < 2; ++row)
+                    add(&Spot::under, x, foot - 1 + row, {tile(Art::DOOR_BARRED, 0, row)});
             if (facade[column] == 'W') light(x, foot - 1, WINDOW_LIGHT);
-            if (facade[column] == 'O') add(&Spot::under, x, foot, {tile(Art::CURTAIN)}), light(x, foot, WINDOW_LIGHT), free(x, foot);
+            if (facade[column] == 'O')
+                add(&Spot::under, x, foot, {tile(Art::CURTAIN)}), light(x, foot, WINDOW_LIGHT), free(x, foot);
             if (facade[column] != 'D') continue;
             light(x, foot, DOOR_LIGHT), free(x, foot);
             document_.door(x, foot, {season_ == Season::WINTER ? WINTER_SHEET : PLAIN_SHEET, tile(house.door)});
@@ -455,8 +458,9 @@ void Site::close_edges() {
             // In the woods the undergrowth comes a little further, so that it is no hedge.
             const bool closes = inland == 0 || (inland == 1 && letter(x, y) == 'f' && chance(x, y, 5) < 3);
             const bool open = here.shape == Shape::FLAT || (here.shape == Shape::HIGH && reach.at(x, y));
-            if (!closes || !open || here.thicket || plan_[y][x] == '+' || !document_.cell(Layer::TELEPORT, x, y).empty()) continue;
-            if (mountain) here.shape = Shape::CRAG;
+            const bool pad = !document_.cell(Layer::TELEPORT, x, y).empty();
+            if (!closes || !open || pad || here.thicket || plan_[y][x] == '+') continue;
+            if (mountain && y < height - 1) here.shape = Shape::CRAG;
             else here.thicket = true;
             document_.block(x, y);
         }
@@ -466,7 +470,8 @@ Land Site::close(const maps::Pictures& others) {
     // Both seasons go by the pictures of summer, so that they block alike.
     const paint::Canvas summer = tileset(Season::SUMMER);
     const auto picture = [&](const maps::Tile& tile) {
-        return tile.tileset == PLAIN_SHEET || tile.tileset == WINTER_SHEET ? maps::cell_of(summer, tile.index) : others(tile);
+        const bool own = tile.tileset == PLAIN_SHEET || tile.tileset == WINTER_SHEET;
+        return own ? maps::cell_of(summer, tile.index) : others(tile);
     };
     maps::lower_crowns(document_, picture, [&](int x, int y) { return spot(x, y).overhead; });
     close_edges();

@@ -10,8 +10,11 @@ using namespace paint;
 
 Ramp leaves(const Look& look, Dice& dice) {
     const bool light = dice.chance(25);
-    if (look.winter) return light ? Ramp{PINE[0], SNOW[0], SNOW[1], SNOW[2], SNOW[3]} : Ramp{PINE[0], PINE[1], SNOW[0], SNOW[1], SNOW[3]};
-    return light ? Ramp{PINE[0], GRASS[0], GRASS[1], GRASS[2], GRASS[3]} : Ramp{PINE[0], PINE[0], PINE[1], PINE[2], PINE[3]};
+    if (look.winter)
+        return light ? Ramp{PINE[0], SNOW[0], SNOW[1], SNOW[2], SNOW[3]}
+                     : Ramp{PINE[0], PINE[1], SNOW[0], SNOW[1], SNOW[3]};
+    return light ? Ramp{PINE[0], GRASS[0], GRASS[1], GRASS[2], GRASS[3]}
+                 : Ramp{PINE[0], PINE[0], PINE[1], PINE[2], PINE[3]};
 }
 
 bool is_deep(const Terrain& terrain, int x, int y) {

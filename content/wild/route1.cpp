@@ -77,7 +77,7 @@ const std::vector<Thing> THINGS{
     {T::WOODPILE, 46, 8},
 };
 
-const std::vector<Point> LAMPS{{7, 14}, {18, 16}, {25, 16}, {31, 22}, {42, 12}, {49, 18}};
+const std::vector<Point> LAMPS{{7, 14}, {18, 16}, {25, 16}, {31, 22}, {44, 13}, {51, 18}};
 
 }  // namespace
 
@@ -89,7 +89,7 @@ town::Land route1(Season season) {
     land.campfire(8, 25);
     land.sources(COPPER, {{47, 6}, {54, 9}, {45, 5}});
     land.sources(TIN, {{51, 7}, {42, 3}});
-    land.sources(PINE_LOG, {{51, 13}, {25, 7}});
+    land.sources(PINE_LOG, {{52, 11}, {25, 7}});
     land.sources(FISH, {{20, 24}, {13, 27}, {29, 10}});
     land.sources(STRAWBERRIES, {{6, 21}, {21, 11}, {44, 18}});
     land.sources(HERB, {{3, 14}, {32, 20}});

@@ -93,7 +93,7 @@ town::Land route2(Season season) {
     land.site().lamp(44, 9), land.site().lamp(48, 9);
     land.campfire(46, 31);
     land.sources(IRON, {{46, 14}, {34, 8}, {48, 12}});
-    land.sources(COAL, {{40, 9}, {53, 12}, {20, 11}});
+    land.sources(COAL, {{40, 9}, {47, 15}, {20, 11}});
     land.sources(PINE_LOG, {{24, 14}, {41, 21}});
     land.sources(BLUEBERRIES, {{5, 11}, {20, 22}});
     land.sources(FISH, {{39, 12}});

@@ -19,7 +19,7 @@ CCCCCCCCCCCCChhhhhhbbbbbb===================bbhh
 CCCCCCCCCCCCCCCChhhbbbbb:===================bbhh
 mmmmmCCCCCCCCCCChhhbbb::::=b=b===b======b==b**hh
 mmmmmmmm::mmmCCCCCCbbb::::bbb********bbbb*****hh
-mmo___:::::mm___CCCCCCCCCCCbbbb***CCCCCCChhhhhhh
+mmo___:::::mm___CCCCCCCCCCCbbbb***CCCCCCCCCCCCCC
 ________:::m____CCCCCCCCCCCCCCCCCCCCCCCCCCCCCCCC
 m________:::mmmmmmmCCCCCCCCCCCCCCCCCCCCCCCCCCCCC
 mmmmmmmmm:::mmmmmDmmm:::mmmCCCCCCChhhhhzzCCCCCCC

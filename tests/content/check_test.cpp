@@ -85,6 +85,22 @@ const Damage DAMAGES[] = {
          for (std::size_t x = 1; x < 19; ++x) set(data, {"potion", "collision", x, 5}, 1);
      },
      "Yva at potion (10, 4) can't be reached"},
+    {"a warden whom no prisoner can face",
+     [](Files& data) {
+         change(data, "npcs.json", [](value& people) { person(people, "Gorm")["x"] = 10; });
+         set(data, {"jail", "collision", 6, 6}, 1);
+     },
+     "Gorm at jail (10, 6) can't be reached"},
+    {"a street that ends at an unseen wall",
+     [](Files& data) {
+         set(data, {"wendlemoor", "collision", 0, 21}, 0);
+     },
+     "wendlemoor (0, 21) lies at the edge of the map and is no way out"},
+    {"something that takes a head off",
+     [](Files& data) {
+         set(data, {"wendlemoor", "object5", 12, 21}, object{{"tileset", "tileset.png"}, {"index", 179}});
+     },
+     "wendlemoor (12, 22) hides the head"},
     {"a shop that sells an unknown item",
      [](Files& data) {
          change(data, "npcs.json",

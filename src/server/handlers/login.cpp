@@ -171,6 +171,9 @@ void enter_game(GameServer& server, Session& session, PlayerRecord loaded, Momen
         if (loaded.flag(power) && !server.staff.is_staff(name)) loaded.set(power, false);
     }
     server.sheets.refresh_sprite_rev(loaded);
+    const Tile saved{loaded.x(), loaded.y()},
+        free = nearest_with_a_way_out(server.maps.of(loaded.map(), now.tick), saved);
+    if (free != saved) loaded.stand_at(free.x, free.y);
     loaded.session = session.id;
 
     auto others = std::make_shared<std::vector<std::string>>();

@@ -114,6 +114,19 @@ TEST_F(Town, PeopleWalkAboutByDayAndGoHomeAtNight) {
     EXPECT_EQ(door, (std::vector<bool>{true, false}));
 }
 
+TEST_F(Town, NobodyWhoWasSavedThereIsWalledIn) {
+    write_atomically(table.folder / "data/maps/wendlemoor.json", map_text({"######", "#.##.#", "####.0", "######"}));
+    table.start();
+    for (const auto& [saved, awake] : {std::pair<Tile, Tile>{{1, 1}, {4, 1}}, {{3, 2}, {3, 2}}, {{4, 2}, {4, 2}}}) {
+        Seat& ann = table.join("Ann");
+        ann.record().stand_at(saved.x, saved.y);
+        ann.leaves();
+        Seat& again = table.join("Ann");
+        EXPECT_EQ((Tile{again.record().x(), again.record().y()}), awake) << saved.x << ", " << saved.y;
+        again.leaves();
+    }
+}
+
 TEST_F(Town, OnlyItsRealDoorsAreRemembered) {
     table.start(); // finds the maps
     Seat& ann = table.join("Ann");
