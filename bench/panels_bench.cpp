@@ -5,9 +5,9 @@
 #include "app/client_context.h"
 #include "base/log.h"
 #include "best_time.h"
+#include "characters/skill_points.h"
 #include "panels/hud/minimap.h"
 #include "play/play.h"
-#include "rules/fixed_abilities.h"
 #include "tools/playground.h"
 
 namespace {
@@ -42,8 +42,12 @@ const Row ROWS[] = {
      }},
     {"aiming", 1.5,
      [](Playground&, Guest& guest) {
-         guest.net().change_character([](Player& me) { me.magic = {make_fixed_spell("Heal")}; });
+         guest.net().change_character([](Player& me) {
+             me.jobclass = "Cleric";
+             spend_skill_point(me, "Warm Hands");
+         });
          guest.press(Key('4'));
+         if (!guest.play().aim()) throw std::runtime_error("he doesn't aim");
      }},
     {"the party menu", 1.5,
      [](Playground& ground, Guest& guest) {

@@ -6,6 +6,7 @@
 #include "base/text.h"
 #include "characters/snapshot.h"
 #include "model/item_kinds.h"
+#include "rules/field_spells.h"
 
 namespace qm {
 namespace {
@@ -47,6 +48,12 @@ ActionResult cast_spell(Player& player, std::size_t index, Actor* target, Random
     const AbilityPtr& spell = player.magic[index];
     if (player.mp < spell->facts().cost) return ActionResult(player.name + " doesn't have enough MP!");
     return spell->use(player, target, random);
+}
+
+FieldCast cast_field_spell(Player& player, std::string_view name, Actor& target, Random& random) {
+    if (std::string fault = fault_in_field_cast(player, name); !fault.empty()) return {false, std::move(fault)};
+    const auto spell = std::find(player.magic.begin(), player.magic.end(), known_spell(player, name));
+    return {true, cast_spell(player, static_cast<std::size_t>(spell - player.magic.begin()), &target, random).text};
 }
 
 std::vector<AbilityPtr> get_all_abilities(const Player& player) {

@@ -19,6 +19,12 @@ ActionResult learn_skill(Player& player, AbilityPtr ability);
 ActionResult use_skill(Player& player, std::string_view name, Actor* target, Random& random);
 // `index` is the spell's place in `magic`.
 ActionResult cast_spell(Player& player, std::size_t index, Actor* target, Random& random);
+// The same by name and outside a fight, where only some spells may be cast.
+struct FieldCast {
+    bool cast = false; // when it wasn't, nobody has changed
+    std::string text;
+};
+FieldCast cast_field_spell(Player& player, std::string_view name, Actor& target, Random& random);
 // Spells first.
 std::vector<AbilityPtr> get_all_abilities(const Player& player);
 

@@ -2,6 +2,7 @@
 
 #include "app/client_context.h"
 #include "base/log.h"
+#include "characters/actions.h"
 #include "rules/field_spells.h"
 
 namespace qm {

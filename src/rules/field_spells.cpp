@@ -36,9 +36,4 @@ std::string fault_in_field_cast(const Actor& caster, std::string_view name) {
     return caster.mp < known_spell(caster, name)->facts().cost ? caster.name + " doesn't have enough MP!" : "";
 }
 
-FieldCast cast_field_spell(Actor& caster, std::string_view name, Actor& target, Random& random) {
-    if (std::string fault = fault_in_field_cast(caster, name); !fault.empty()) return {false, std::move(fault)};
-    return {true, known_spell(caster, name)->use(caster, &target, random).text};
-}
-
 } // namespace qm

@@ -20,10 +20,4 @@ std::string fault_in_field_spell(const Actor& caster, std::string_view name);
 // The same for the moment of casting, when he also needs the mana.
 std::string fault_in_field_cast(const Actor& caster, std::string_view name);
 
-struct FieldCast {
-    bool cast = false; // when it wasn't, nobody has changed
-    std::string text;
-};
-FieldCast cast_field_spell(Actor& caster, std::string_view name, Actor& target, Random& random);
-
 } // namespace qm

@@ -1,5 +1,6 @@
 #include "server/handlers/field_spells.h"
 
+#include "characters/actions.h"
 #include "characters/snapshot.h"
 #include "rules/field_spells.h"
 #include "server/game/numbered_change.h"

@@ -1,0 +1,66 @@
+// What holds only with all panels together.
+#include <gmock/gmock.h>
+
+#include "characters/skill_points.h"
+#include "play/play.h"
+#include "tools/playground.h"
+
+namespace qm {
+namespace {
+
+using testing::IsEmpty;
+using testing::SizeIs;
+
+TEST(PlayScreen, BackClosesWhatIsOpenOneThingAtATime) {
+    Playground ground;
+    Guest& ann = ground.join("Ann", [](Player& her) {
+        her.jobclass = "Cleric";
+        spend_skill_point(her, "Warm Hands");
+    });
+    ann.talk_to("Corin");
+    ann.press(Key('o'));
+    ASSERT_TRUE(ann.play().prepare_spell("Warm Hands"));
+    ann.hears({{"type", "party_invite_request"}, {"from", "Bob"}});
+    ann.hears({{"type", "announce"}, {"message", "The fair opens at noon."}});
+    ann.photograph("all_at_once");
+
+    const auto still_open = [&] {
+        return std::vector<bool>{ann.shows("We were four"), ann.shows("Party invite"), ann.play().aim().has_value(),
+                                 ann.shows("Online")};
+    };
+    std::vector<bool> expected(4, true);
+    for (std::size_t next = 0; next < expected.size(); ++next) {
+        EXPECT_EQ(still_open(), expected);
+        ann.press(Key::app_back);
+        expected[next] = false;
+    }
+    EXPECT_EQ(still_open(), expected);
+    EXPECT_EQ(ann.grip(), Grip::fixture);
+    EXPECT_THAT(ann.sent("party_invite_decline"), SizeIs(1));
+}
+
+TEST(PlayScreen, OnlyWhatHoldsThePlayerEndsHisWalk) {
+    Playground ground;
+    Guest& ann = ground.join("Ann");
+    ann.go_to("wendlemoor", {5, 21});
+    ann.key_down(Key::right);
+    ann.press(Key('o'));
+    ann.hears({{"type", "party_invite_request"}, {"from", "Bob"}});
+    ann.sent("move");
+    ground.pass(1s);
+    EXPECT_GE(ann.sent("move").size(), 3u);
+
+    ann.hears({{"type", "inn_rest_offer"}});
+    ann.sent("move");
+    ann.delay = 1h;
+    ann.key_down(Key('d')); // chooses No, and is still down when the question has gone
+    ann.press(Key::enter);
+    ann.key_repeats(Key('d'));
+    ground.pass(1s);
+    EXPECT_THAT(ann.sent("inn_rest"), SizeIs(1));
+    EXPECT_THAT(ann.sent("party_invite_accept"), IsEmpty());
+    EXPECT_THAT(ann.sent("move"), IsEmpty());
+}
+
+} // namespace
+} // namespace qm
