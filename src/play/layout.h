@@ -14,6 +14,7 @@ struct Layout {
     int touch_top = 0;     // of the row of round buttons; 0: there is none
     Rect minimap;          // empty while it is hidden
     int banner_bottom = 0; // 0: nothing is announced
+    int status_bottom = 0; // of the status message below it; 0: there is none
 
     // Where the free part of the screen ends.
     int floor() const { return std::min(bar_top > 0 ? bar_top : screen.h, touch_top > 0 ? touch_top : screen.h); }

@@ -23,6 +23,7 @@ TEST(PlayScreen, BackClosesWhatIsOpenOneThingAtATime) {
     ann.hears({{"type", "party_invite_request"}, {"from", "Bob"}});
     ann.hears({{"type", "announce"}, {"message", "The fair opens at noon."}});
     ann.photograph("all_at_once");
+    EXPECT_GT(ann.place_of("Online").value().y, ann.place_of("Party invite").value().bottom());
 
     const auto still_open = [&] {
         return std::vector<bool>{ann.shows("We were four"), ann.shows("Party invite"), ann.play().aim().has_value(),

@@ -1,4 +1,5 @@
 // The client changes its character while the server does too, and each hears of the other late.
+#include <fmt/format.h>
 #include <gtest/gtest.h>
 
 #include "characters/equipment.h"

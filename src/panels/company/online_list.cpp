@@ -58,7 +58,9 @@ void OnlineList::draw(Canvas& canvas, const Pointer&) {
     std::partial_sort(rows.begin(), rows.begin() + shown, rows.end(),
                       [](const Row& a, const Row& b) { return a.key < b.key; });
 
-    const Rect panel{std::max(10, (canvas.size().w - WIDTH) / 2), 20, WIDTH,
+    // It makes way for the notices, which would hide its first rows.
+    const int top = std::max({14, play_.layout.banner_bottom, play_.layout.status_bottom}) + 6;
+    const Rect panel{std::max(10, (canvas.size().w - WIDTH) / 2), top, WIDTH,
                      HEADER + 20 + shown * ROW_HEIGHT + (count > shown ? 20 : 0)};
     draw_glass_panel(canvas, panel, {.header = HEADER});
     canvas.fill({panel.x + 6, panel.y + HEADER, WIDTH - 12, 1}, WHITE);

@@ -13,32 +13,38 @@ constexpr int MARGIN_X = 16, MARGIN_Y = 12, LINE_GAP = 4;
 
 } // namespace
 
-void StatusMessage::update(Tick) {
+void StatusMessage::update(Tick now) {
     if (auto told = std::exchange(play_.net.panels().status_message, std::nullopt)) {
         play_.show_party_message(*std::move(told));
     }
+    const auto& [text, since] = play_.status();
+    lines_.clear();
+    if (!text.empty() && now - since < SHOWN) {
+        lines_ = wrap_words(play_.type.menu_small, text, std::min(720, play_.layout.screen.w - 40));
+    }
+    play_.layout.status_bottom = lines_.empty() ? 0 : box().bottom();
+}
+
+Rect StatusMessage::box() const {
+    const Font& font = play_.type.menu_small;
+    const Size screen = play_.layout.screen;
+    int widest = 0;
+    for (const std::string& line : lines_) widest = std::max(widest, font.width(line));
+    const int height = static_cast<int>(lines_.size()) * (font.height() + LINE_GAP) - LINE_GAP + 2 * MARGIN_Y;
+    const int width = widest + 2 * MARGIN_X, top = std::max(14, play_.layout.banner_bottom + 6);
+    return {(screen.w - width) / 2, bound(top, 8, screen.h - height - 8), width, height};
 }
 
 void StatusMessage::draw(Canvas& canvas, const Pointer&) {
-    const auto& [text, since] = play_.status();
-    if (text.empty() || play_.now() - since >= SHOWN) return;
-
+    if (lines_.empty()) return;
     const Font& font = play_.type.menu_small;
-    const Size screen = canvas.size();
-    const std::vector<std::string> lines = wrap_words(font, text, std::min(720, screen.w - 40));
-    int widest = 0;
-    for (const std::string& line : lines) widest = std::max(widest, font.width(line));
-    const int step = font.height() + LINE_GAP;
-    const Size size{widest + 2 * MARGIN_X, static_cast<int>(lines.size()) * step - LINE_GAP + 2 * MARGIN_Y};
-    const int top = std::max(14, play_.layout.banner_bottom + 6);
-    const Rect box{(screen.w - size.w) / 2, bound(top, 8, screen.h - size.h - 8), size.w, size.h};
-
-    draw_glass_panel(canvas, box);
-    draw_panel_veil(canvas, box, 3, 10, {8, 12, 22, 60});
-    Point at{box.centre().x, box.y + MARGIN_Y};
-    for (const std::string& line : lines) {
+    const Rect glass = box();
+    draw_glass_panel(canvas, glass);
+    draw_panel_veil(canvas, glass, 3, 10, {8, 12, 22, 60});
+    Point at{glass.centre().x, glass.y + MARGIN_Y};
+    for (const std::string& line : lines_) {
         canvas.outlined_text(font, line, at, menu::TEXT, Align::centre);
-        at.y += step;
+        at.y += font.height() + LINE_GAP;
     }
 }
 

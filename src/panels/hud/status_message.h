@@ -1,5 +1,8 @@
 #pragma once
 
+#include <string>
+#include <vector>
+
 #include "play/panel.h"
 
 namespace qm {
@@ -12,6 +15,11 @@ public:
     Grip grip() const override { return Grip::fixture; }
     void update(Tick now) override;
     void draw(Canvas& canvas, const Pointer& pointer) override;
+
+private:
+    Rect box() const;
+
+    std::vector<std::string> lines_;
 };
 
 } // namespace qm
