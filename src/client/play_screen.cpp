@@ -50,8 +50,8 @@ struct PlayScreen::Panels {
     PanelStack stack{
         // The order of input: the first one that uses an event has it.
         {
-            &inn_night,
             &chat,
+            &inn_night,
             &menu,
             &friends,
             &minimap,
