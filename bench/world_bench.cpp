@@ -9,6 +9,7 @@
 #include "best_time.h"
 #include "engine/effect_sheets.h"
 #include "engine/software/software_canvas.h"
+#include "sky_frames.h"
 #include "world/world.h"
 
 namespace {
@@ -34,6 +35,8 @@ class Crowded {
 public:
     Crowded(const Assets& assets, MapShelf& maps, SheetStore& sheets, Wardrobe& wardrobe, WorldFrame& frame, int people)
         : net_(io_, {}, {[this] { return now_; }, wall_now}) {
+        net_.receive({{"type", "world_time_update"}, {"time", 43200}});
+        net_.receive({{"type", "weather_state"}, {"mode", "none"}});
         Random random(1);
         const auto styles = wardrobe.hair_styles().pictures();
         for (int i = 0; i < people; ++i) {
@@ -156,4 +159,7 @@ int main(int argc, char** argv) {
     town.quiet_frame(canvas);
     fmt::print("a quiet frame makes {} images and renders {} texts (at most 0)\n", Image::made() - images,
                fonts.rendered() - texts);
+
+    measure_sky_frames(assets, full_screen_blend);
+    measure_sky_memory(assets);
 }

@@ -103,6 +103,11 @@ QM_VECTORISED void lighten(std::uint8_t* __restrict darkness, const std::uint8_t
     }
 }
 
+QM_VECTORISED void shine(Pixel* __restrict below, Pixel colour, const std::uint8_t* __restrict light,
+                         std::uint8_t strength, int count) {
+    for (int i = 0; i < count; ++i) below[i] = mixed(below[i], colour, part_of(light[i], strength));
+}
+
 QM_VECTORISED void modulate(Pixel* __restrict out, const Pixel* __restrict in, Pixel colour, int count) {
     for (int i = 0; i < count; ++i) out[i] = multiplied(in[i], colour);
 }

@@ -21,6 +21,9 @@ void cover(Pixel* below, Pixel colour, const std::uint8_t* strength, int count);
 void darken(Pixel* below, const std::uint8_t* darkness, std::uint8_t strength, int count);
 // Takes light from darkness, down to none: each byte of `light` times `strength`.
 void lighten(std::uint8_t* darkness, const std::uint8_t* light, std::uint8_t strength, int count);
+// An opaque colour, as strong as each byte of `light` times `strength`. It rounds to the nearest, since the errors of
+// twenty lights on one another would show.
+void shine(Pixel* below, Pixel colour, const std::uint8_t* light, std::uint8_t strength, int count);
 
 // Every channel times that of the colour.
 void modulate(Pixel* out, const Pixel* in, Pixel colour, int count);

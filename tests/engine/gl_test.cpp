@@ -5,17 +5,10 @@
 
 #include "base/log.h"
 #include "engine/gl/gl_canvas.h"
+#include "engine/leaks_of_drivers.h"
 #include "engine/shadow.h"
 #include "engine/software/software_canvas.h"
 #include "engine/window.h"
-
-#if defined(__SANITIZE_ADDRESS__)
-#include <sanitizer/lsan_interface.h>
-// Graphics drivers leave a little memory behind. What is allocated while one of these lives doesn't count as a leak.
-using LeaksOfDrivers = __lsan::ScopedDisabler;
-#else
-struct LeaksOfDrivers {};
-#endif
 
 namespace {
 

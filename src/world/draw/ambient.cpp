@@ -36,16 +36,17 @@ Plume plume_of(Point chimney, int number, double t, const Wind& wind, double til
              float(int(0.2 * tile - 2.6 * tile * age + 4 * number + lot % 6 + blown_y))}};
 }
 
-void draw_plume(const FrameContext& frame, const std::vector<Image>& pictures, const Plume& plume, Point middle) {
+void draw_plume(const FrameContext& frame, const Plume& plume, Point middle) {
     const int size = int(frame.view.tile_size() * (0.55 + 0.35 * plume.age + 0.01 * (plume.lot % 5)));
     const auto alpha = std::uint8_t(230 * std::pow(1 - plume.age, 1.8));
+    const int side = std::max(4, size);
+    const std::vector<Image>& pictures = frame.art.smoke(frame.scene.sky.season() == "winter", side, frame.view.tile_size());
     if (pictures.empty()) {
         return frame.canvas.fill_circle({float(middle.x), float(middle.y)}, float(std::max(2, size)),
                                         {220, 220, 220, alpha});
     }
     const auto number = std::size_t(1.2 * double(pictures.size()) * plume.age + plume.lot) % pictures.size();
-    const int side = std::max(4, size);
-    frame.canvas.draw(pictures[number], centred({side, side}, middle), {.alpha = alpha, .smooth = true});
+    frame.canvas.draw(pictures[number], centred({side, side}, middle), {.alpha = alpha});
 }
 
 } // namespace
@@ -56,11 +57,10 @@ void draw_smoke(const FrameContext& frame) {
     const Rect near = frame.view.tiles().inset(-2, -3);
     for (const Point chimney : sky.spots().chimneys) {
         if (!near.contains(chimney)) continue;
-        const std::vector<Image>& pictures = frame.art.smoke(sky.season() == "winter");
         const PointF corner{float(chimney.x * tile), float(chimney.y * tile)};
         for (int number = 0; number < plumes; ++number) {
             const Plume plume = plume_of(chimney, number, sky.now_ms() / 1000, sky.live_wind(), tile);
-            if (plume.age >= 0.05) draw_plume(frame, pictures, plume, frame.view.to_screen(corner + plume.place));
+            if (plume.age >= 0.05) draw_plume(frame, plume, frame.view.to_screen(corner + plume.place));
         }
     }
 }

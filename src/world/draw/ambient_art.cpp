@@ -6,6 +6,7 @@
 #include "base/assets.h"
 #include "base/log.h"
 #include "base/text.h"
+#include "engine/image_edit.h"
 #include "engine/software/software_canvas.h"
 #include "world/sky/weather.h"
 
@@ -68,8 +69,17 @@ AmbientArt::AmbientArt(const Assets& assets, EffectSheets& effects) : assets_(as
 
 const std::vector<Image>& AmbientArt::clouds() { return numbered("tiles/clouds/cloud", 7); }
 
-const std::vector<Image>& AmbientArt::smoke(bool winter) {
-    return numbered(winter ? "tiles/smoke/smoke_winter" : "tiles/smoke/smoke", 4);
+const std::vector<Image>& AmbientArt::smoke(bool winter, int side, int tile_size) {
+    if (const auto known = smoke_.find({winter, side}); known != smoke_.end()) return known->second;
+    // A plume grows from half a tile, so all of these are needed within seconds.
+    for (int each = std::min(side, tile_size / 2); each <= std::max(side, tile_size); ++each) {
+        const auto [sized, is_new] = smoke_.try_emplace({winter, each});
+        if (!is_new) continue;
+        for (const Image& picture : numbered(winter ? "tiles/smoke/smoke_winter" : "tiles/smoke/smoke", 4)) {
+            sized->second.push_back(scaled(picture, {each, each}, Scaling::smooth));
+        }
+    }
+    return smoke_.at({winter, side});
 }
 
 const std::vector<AmbientArt::AuraFrame>& AmbientArt::aura(std::string_view style) {

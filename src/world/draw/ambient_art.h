@@ -25,7 +25,8 @@ public:
 
     // Those that there are, which may be none.
     const std::vector<Image>& clouds();
-    const std::vector<Image>& smoke(bool winter);
+    // In a square of up to a tile. Scaling them softly for each plume would cost more than all the rest of a clear day.
+    const std::vector<Image>& smoke(bool winter, int side, int tile_size);
     // An unknown style is yellow.
     const std::vector<AuraFrame>& aura(std::string_view style);
     EffectSheets& effects() { return effects_; }
@@ -44,6 +45,7 @@ private:
     EffectSheets& effects_;
     std::map<std::string, Image> files_;
     std::map<std::string, std::vector<Image>> series_;
+    std::map<std::pair<bool, int>, std::vector<Image>> smoke_; // by winter and side
     std::map<std::string_view, std::vector<AuraFrame>> auras_;
     std::vector<Image> flakes_, mounds_, splashes_, streaks_;
 };

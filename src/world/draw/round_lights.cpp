@@ -74,9 +74,9 @@ void RoundLights::cut(Plane& darkness, const RoundLight& light) {
 }
 
 void RoundLights::lay_over(Pixels& pixels, const RoundLight& light) {
-    const Pixel colour = to_pixel(light.colour);
+    const Pixel colour = to_pixel(light.colour.rgb());
     each_row(pixels.size, light, [&](int x, int y, const std::uint8_t* strengths, int count) {
-        rows::cover(pixels.row(y) + x, colour, strengths, count);
+        rows::shine(pixels.row(y) + x, colour, strengths, light.colour.a, count);
     });
 }
 
