@@ -8,7 +8,8 @@
 
 namespace qm {
 
-// The times of many frames, each the best of three runs that are alike: whatever else the machine does only adds to one.
+// The times of many frames, each the best of three runs that are alike: whatever else the machine does only adds to
+// one.
 template <class Step>
 std::vector<double> frame_times(const Assets& assets, const Outing& outing, int frames, Step step) {
     std::vector<double> times(std::size_t(frames), 1e12);
@@ -34,12 +35,15 @@ inline void measure_sky_frames(const Assets& assets, double (*full_screen_blend)
     print("caveroute3, 40 lanterns", usual({"caveroute3", 0, "none", Outing::lanterns}), 1);
 
     const auto walk = [](UnderTheSky& client, int frame) {
-        if (frame % 14 == 0) (frame < 700 ? client.me().y : client.me().x) += frame < 700 && client.me().y > 12 ? -1 : 1;
+        if (frame % 14 == 0)
+            (frame < 700 ? client.me().y : client.me().x) += frame < 700 && client.me().y > 12 ? -1 : 1;
         return client.frame();
     };
-    print("the slowest frame of a walk at night", frame_times(assets, {"wendlemoor", 0, "snow", Outing::lanterns}, 1000, walk).back(), 3);
+    print("the slowest frame of a walk at night",
+          frame_times(assets, {"wendlemoor", 0, "snow", Outing::lanterns}, 1000, walk).back(), 3);
     const auto wait = [](UnderTheSky& client, int) { return client.frame(200ms); };
-    print("the slowest frame of a whole dusk", frame_times(assets, {"wendlemoor", 0.695, "rain", Outing::lanterns}, 1000, wait).back(), 3);
+    print("the slowest frame of a whole dusk",
+          frame_times(assets, {"wendlemoor", 0.695, "rain", Outing::lanterns}, 1000, wait).back(), 3);
 }
 
 inline void measure_sky_memory(const Assets& assets) {

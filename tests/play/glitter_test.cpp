@@ -44,10 +44,8 @@ protected:
     std::string shown() {
         Player& player = *her().player;
         const std::pair<const char*, std::function<void()>> things[] = {
-            {"lantern ", [&] { player.gear[GearSlot::lantern].reset(); }},
-            {"familiar ", [&] { her().familiar = {}; }},
-            {"aura ", [&] { player.look.aura_enabled = false; }},
-            {"trail ", [&] { her().trail = {}; }},
+            {"lantern ", [&] { player.gear[GearSlot::lantern].reset(); }}, {"familiar ", [&] { her().familiar = {}; }},
+            {"aura ", [&] { player.look.aura_enabled = false; }},          {"trail ", [&] { her().trail = {}; }},
             {"sign", [&] { player.statuses.set("poison", 0); }},
         };
         std::string names;
@@ -88,7 +86,9 @@ TEST_F(Glitter, SomebodyInvisibleGivesNothingAway) {
 
 TEST_F(Glitter, AFamiliarLagsBehindAndComesToRestOneTileAway) {
     meet("wendlemoor", {18, 21});
-    const auto behind = [this] { return middle_of(tile_of(*her().player), her().walker.offset(32), 32) - her().familiar.place(); };
+    const auto behind = [this] {
+        return middle_of(tile_of(*her().player), her().walker.offset(32), 32) - her().familiar.place();
+    };
     walk();
     EXPECT_GT(behind().x, 34);
     ground.pass(4s);

@@ -21,8 +21,11 @@ TEST(Night, IsAsDarkAsTheHourAndThePlace) {
     OpenCountry land;
     land.write_map("inn", {20, 12});
     land.screen = {320, 256};
-    for (const Case& c : {Case{"field", 0.25, 107, {137, 109, 84, 47}}, {"field", 0.9, 215, CLEAR}, {"field", 0.5, 0, CLEAR},
-                          {"cave", 0.5, 245, CLEAR}, {"inn", 0, 0, CLEAR}}) {
+    for (const Case& c : {Case{"field", 0.25, 107, {137, 109, 84, 47}},
+                          {"field", 0.9, 215, CLEAR},
+                          {"field", 0.5, 0, CLEAR},
+                          {"cave", 0.5, 245, CLEAR},
+                          {"inn", 0, 0, CLEAR}}) {
         land.begin(c.map, c.time_of_day, {10, 6}, false);
         SoftwareCanvas expected({1, 1});
         expected.clear(WHITE);
@@ -47,7 +50,8 @@ std::array<double, 3> slowly(const MapDocument& map, PointF at, const Sky& sky, 
     };
     int darkness = int(full_darkness * strength);
     for (const auto& [x, y, lamp] : map.lights()) {
-        darkness -= shine(x, y, int(lamp.radius * 32 + sky.flicker().breath() * 0.5), std::min<int>(200, lamp.intensity));
+        darkness -=
+            shine(x, y, int(lamp.radius * 32 + sky.flicker().breath() * 0.5), std::min<int>(200, lamp.intensity));
     }
     std::array<double, 3> colour;
     colour.fill(255 - std::max(0, darkness));
@@ -76,10 +80,12 @@ TEST(Night, LooksAsIfEachLightWereDrawnByItself) {
     const Assets game(text_setting("QM_ASSET_DIR", QM_SOURCE_DIR "/data"));
     OpenCountry land;
     land.profile.light_effects = true; // no fireflies
-    for (const Case& c : {Case{"wendlemoor", "field", 0, {25, 14}}, {"wendlemoor", "field", 0.75, {25, 80}},
+    for (const Case& c : {Case{"wendlemoor", "field", 0, {25, 14}},
+                          {"wendlemoor", "field", 0.75, {25, 80}},
                           {"caveroute3", "cave", 0.5, {24, 18}}}) {
         json::object real = game.read_json(fmt::format("maps/{}.json", c.lamps_of)).as_object();
-        land.write_map(c.map, {int(int_or(real, "width", 0)), int(int_or(real, "height", 0))}, {{"light", real["light"]}});
+        land.write_map(c.map, {int(int_or(real, "width", 0)), int(int_or(real, "height", 0))},
+                       {{"light", real["light"]}});
         const Sky& sky = land.begin(c.map, c.time_of_day, c.tile, false);
         land.pass(200ms);
         const Image picture = land.picture();
@@ -96,7 +102,8 @@ TEST(Night, LooksAsIfEachLightWereDrawnByItself) {
                 }
             }
         }
-        fmt::print("{} at {}: {:.2f} % apart, at most {:.2f} %\n", c.lamps_of, c.time_of_day, 100 * sum / count, 100 * worst);
+        fmt::print("{} at {}: {:.2f} % apart, at most {:.2f} %\n", c.lamps_of, c.time_of_day, 100 * sum / count,
+                   100 * worst);
         EXPECT_LT(sum / count, 0.01);
         EXPECT_LT(worst, 0.08);
     }

@@ -37,7 +37,9 @@ public:
     const Sky& begin(const std::string& map, double time_of_day, Tile tile = {30, 22}, bool plays = true) {
         world.reset();
         hear(fmt::format(R"({{"type": "world_time_update", "time": {}}})", time_of_day * 86400));
-        const WorldParts own{assets, shelf_.emplace(assets), sheets, wardrobe, frame, net, audio, profile, 7};
+        WorldParts own{assets, shelf_.emplace(assets), sheets, wardrobe, frame, net, audio};
+        own.sky = profile;
+        own.sky_seed = 7;
         if (plays) {
             net.roster().log_in(me = add_player("Ann", map, tile));
             world.emplace(own);
@@ -48,7 +50,8 @@ public:
         return world->sky();
     }
     void weather(std::string_view mode, bool thunder = false) {
-        hear(fmt::format(R"({{"type": "weather_state", "season": "spring", "mode": "{}", "thunder": {}}})", mode, thunder));
+        hear(fmt::format(R"({{"type": "weather_state", "season": "spring", "mode": "{}", "thunder": {}}})", mode,
+                         thunder));
     }
     void go_to(const std::string& map, Tile tile) {
         world->travel({MapId(map), tile}, Arrival::teleport);

@@ -116,8 +116,11 @@ TEST(Sky, FirefliesComeOutInDryDarkness) {
         bool out;
     };
     OpenCountry land;
-    for (const Case& c : {Case{"forest", "none", 0.9, true}, {"forest", "none", 0.75, false}, {"forest", "rain", 0.9, false},
-                          {"field", "none", 0.9, false}, {"cave", "rain", 0.5, true}}) {
+    for (const Case& c : {Case{"forest", "none", 0.9, true},
+                          {"forest", "none", 0.75, false},
+                          {"forest", "rain", 0.9, false},
+                          {"field", "none", 0.9, false},
+                          {"cave", "rain", 0.5, true}}) {
         land.weather(c.mode);
         const Sky& sky = land.begin(c.map, c.time_of_day);
         land.pass(5s);
@@ -145,7 +148,8 @@ struct Ears final : Mixer {
 
 TEST(Sky, AStormIsHeardOutdoorsAndOnlyByWhoPlays) {
     const test::TempFolder folder;
-    for (const char* name : {"rain", "thunder1", "thunder2", "thunder3"}) folder.write(fmt::format("in/sounds/{}.ogg", name), name);
+    for (const char* name : {"rain", "thunder1", "thunder2", "thunder3"})
+        folder.write(fmt::format("in/sounds/{}.ogg", name), name);
     write_asset_pack(folder / "in", folder / "assets.pak", "pass");
     const Assets sounds({}, std::make_shared<AssetPack>(folder / "assets.pak", "pass"));
     auto mixer = std::make_unique<Ears>();
@@ -185,12 +189,16 @@ TEST(Sky, AStormIsHeardOutdoorsAndOnlyByWhoPlays) {
 
 TEST(Sky, PuddlesAndChimneysAreFoundByTheirTiles) {
     EXPECT_EQ(puddle_seed(" Cont1"), 2012210219u);
-    const auto cell = [](const char* tileset, int index) { return json::object{{"tileset", tileset}, {"index", index}}; };
+    const auto cell = [](const char* tileset, int index) {
+        return json::object{{"tileset", tileset}, {"index", index}};
+    };
     const json::array chimneys{cell("tiles/tileset.png", 316), cell("Tileset.png", 581)};
-    const MapDocument map(write_json(json::object{{"width", 12}, {"height", 1},
-                                                  {"ground", json::array(1, json::array(12, cell("tiles/tileset.png", 179)))},
-                                                  {"object1", json::array(1, chimneys)},
-                                                  {"object8", json::array(1, chimneys)}}));
+    const MapDocument map(
+        write_json(json::object{{"width", 12},
+                                {"height", 1},
+                                {"ground", json::array(1, json::array(12, cell("tiles/tileset.png", 179)))},
+                                {"object1", json::array(1, chimneys)},
+                                {"object8", json::array(1, chimneys)}}));
     const MapSpots spots(map, "cont1");
     EXPECT_EQ(spots.chimneys, (std::vector<Point>{{1, 0}}));
     std::vector<std::pair<int, int>> puddles;
@@ -227,7 +235,8 @@ TEST(Sky, NonsenseAndMissingPicturesPassWithoutAWord) {
 
 TEST(Sky, TheForecastCountsDown) {
     const Tick heard = Tick() + 1h;
-    WeatherReport report{.forecast = {{"rain", 130s, true}, {"storm", 69'999ms, true}, {"sun", 10'900ms}}, .heard = heard};
+    WeatherReport report{.forecast = {{"rain", 130s, true}, {"storm", 69'999ms, true}, {"sun", 10'900ms}},
+                         .heard = heard};
     EXPECT_EQ(forecast_summary(report, heard + 10s),
               (std::vector<std::string>{"rain + thunder for ~2m", "thunderstorm for ~59s", "sun for soon"}));
 

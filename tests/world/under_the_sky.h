@@ -50,7 +50,9 @@ public:
             i == 0 ? void(net_.roster().log_in(player)) : void(net_.roster().add(player));
             people_.push_back(player);
         }
-        world_.emplace(WorldParts{assets, maps_, sheets_, wardrobe_, frame_, net_, nullptr, {}, 1});
+        WorldParts parts{assets, maps_, sheets_, wardrobe_, frame_, net_};
+        parts.sky_seed = 1;
+        world_.emplace(parts);
     }
 
     void set_weather(const char* mode, const char* season) {

@@ -40,7 +40,8 @@ void draw_plume(const FrameContext& frame, const Plume& plume, Point middle) {
     const int size = int(frame.view.tile_size() * (0.55 + 0.35 * plume.age + 0.01 * (plume.lot % 5)));
     const auto alpha = std::uint8_t(230 * std::pow(1 - plume.age, 1.8));
     const int side = std::max(4, size);
-    const std::vector<Image>& pictures = frame.art.smoke(frame.scene.sky.season() == "winter", side, frame.view.tile_size());
+    const std::vector<Image>& pictures =
+        frame.art.smoke(frame.scene.sky.season() == "winter", side, frame.view.tile_size());
     if (pictures.empty()) {
         return frame.canvas.fill_circle({float(middle.x), float(middle.y)}, float(std::max(2, size)),
                                         {220, 220, 220, alpha});
