@@ -62,9 +62,10 @@ void write_clouds(const output::Place& folder) {
     }
 }
 
+// Darker in winter, when it rises before white roofs.
 void write_smoke(const output::Place& folder) {
     const std::pair<std::string, Tones> seasons[] = {{"smoke", {STONE[2], STONE[3], STONE[4]}},
-                                                     {"smoke_winter", {SNOW[1], SNOW[2], SNOW[4]}}};
+                                                     {"smoke_winter", {STONE[1], STONE[2], STONE[3]}}};
     for (const auto& [name, tones] : seasons)
         for (int i = 0; i < 4; ++i) {
             Canvas canvas(16, 16);

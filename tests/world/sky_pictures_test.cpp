@@ -1,4 +1,5 @@
 // With QM_PHOTOGRAPHS naming a folder, the pictures are written there to be looked at.
+#include <fmt/format.h>
 #include <gtest/gtest.h>
 
 #include <cstdlib>
