@@ -1,10 +1,10 @@
 #include "characters/actions.h"
 
+#include <fmt/format.h>
+
 #include <algorithm>
 
-#include "base/log.h"
 #include "base/text.h"
-#include "characters/snapshot.h"
 #include "model/item_kinds.h"
 #include "rules/field_spells.h"
 
@@ -60,18 +60,6 @@ std::vector<AbilityPtr> get_all_abilities(const Player& player) {
     std::vector<AbilityPtr> abilities = player.magic;
     abilities.insert(abilities.end(), player.skills.begin(), player.skills.end());
     return abilities;
-}
-
-void save(const Player& player, CharacterLink* link) {
-    if (!link) {
-        log_line("[WARN] Player.save(): no network client; skipping server save.");
-        return;
-    }
-    guarded("[ERROR] Player.save() failed to send player_update:", [&] {
-        json::object data = to_dict(player);
-        data["progress_only"] = true;
-        link->send({{"type", "player_update"}, {"player_id", player.id}, {"data", std::move(data)}});
-    });
 }
 
 } // namespace qm

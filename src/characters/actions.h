@@ -1,5 +1,4 @@
-// What a character does with what he has, outside and inside a fight: using items, casting, and reporting to the
-// server.
+// What a character does with what he has, outside and inside a fight: using items and casting.
 #pragma once
 
 #include <cstddef>
@@ -27,8 +26,5 @@ struct FieldCast {
 FieldCast cast_field_spell(Player& player, std::string_view name, Actor& target, Random& random);
 // Spells first.
 std::vector<AbilityPtr> get_all_abilities(const Player& player);
-
-// Reports the character's progress to the server, which keeps him. Never moves him there.
-void save(const Player& player, CharacterLink* link);
 
 } // namespace qm

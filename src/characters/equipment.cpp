@@ -52,6 +52,8 @@ GearSlot accessory_slot(const Gear& gear, const std::string& name) {
     return first_free ? GearSlot::accessory1 : GearSlot::accessory2;
 }
 
+} // namespace
+
 std::optional<GearSlot> target_slot(const Player& player, const Item& item, const PaperDoll* paper_doll) {
     const std::string wanted = lower(trim(item.slot));
     const std::optional<GearSlot> slot =
@@ -60,8 +62,6 @@ std::optional<GearSlot> target_slot(const Player& player, const Item& item, cons
     const auto shown = vanity_slot_with_art(player, item, slot ? gear_slot_name(*slot) : wanted, *paper_doll);
     return shown ? shown : slot;
 }
-
-} // namespace
 
 GearChange equip_item(Player& player, std::size_t index, const PaperDoll* paper_doll) {
     if (index >= player.inventory.stacks.size()) return {false, "There is no such item."};

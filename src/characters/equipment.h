@@ -22,6 +22,8 @@ struct GearChange {
 // to a vanity slot, so without a `paper_doll` everything goes where it counts.
 GearChange equip_item(Player& player, std::size_t inventory_index, const PaperDoll* paper_doll = nullptr);
 GearChange unequip_slot(Player& player, GearSlot slot);
+// Where `equip_item` would put it now; nothing when its slot is none.
+std::optional<GearSlot> target_slot(const Player& player, const Item& item, const PaperDoll* paper_doll);
 
 // The slot that a name from a menu or packet means: "armor" is the chest, "accessory" the first one, "cloak" the
 // vanity cape.

@@ -13,6 +13,7 @@
 #include "panels/hud/bottom_bar.h"
 #include "panels/hud/minimap.h"
 #include "panels/hud/status_message.h"
+#include "panels/menu/first_run_sheet.h"
 #include "panels/menu/main_menu.h"
 #include "panels/town/dialogue.h"
 #include "panels/town/inn_night.h"
@@ -38,6 +39,7 @@ struct PlayScreen::Panels {
     BottomBar     bar{play};
     ChatBox       chat{play};
     Dialogue      dialogue{play};
+    FirstRunSheet first_run{play};
     FriendsUI     friends{play};
     InnNight      inn_night{play};
     Invitation    invitation{play};
@@ -50,6 +52,7 @@ struct PlayScreen::Panels {
     PanelStack stack{
         // The order of input: the first one that uses an event has it.
         {
+            &first_run,
             &chat,
             &inn_night,
             &menu,
@@ -70,6 +73,7 @@ struct PlayScreen::Panels {
             &dialogue,
             &online_list,
             &friends,
+            &first_run,
             &bar,
             &menu,
             &chat,
@@ -187,6 +191,7 @@ void PlayScreen::handle(const Event& event, const Pointer& pointer) {
 void PlayScreen::update(Tick now, Size size) {
     play().layout.screen = size;
     if (fight_.is_shown()) return panels_->over_fight.update(now);
+    panels_->bar.hide(panels_->first_run.grip() != Grip::closed);
     stack().update(now);
     if (!stack().may_walk()) walk_keys_.release();
     play().world.set_attention(stack().attention());

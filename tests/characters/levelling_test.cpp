@@ -175,15 +175,6 @@ TEST_F(Levelling, UsesUpWhatIsMadeForIt) {
     EXPECT_EQ(use_item(hero, 1).text, "mira tried to use an invalid item.");
 }
 
-TEST_F(Levelling, SavesProgressThroughItsLink) {
-    save(hero, &link);
-    ASSERT_EQ(link.sent.size(), 1u);
-    EXPECT_EQ(link.sent[0]["player_id"], "mira");
-    EXPECT_EQ(link.sent[0]["data"].at("progress_only"), true);
-    EXPECT_EQ(link.sent[0]["data"].at("gold"), 1);
-    save(hero, nullptr);
-}
-
 TEST_F(Levelling, WhoLeapsPastLevel10GrowsLikeWhoStoppedThere) {
     for (const char* jobclass : {"Warrior", "Mage", "Beast Master"}) {
         const auto at_13 = [&](std::int64_t chooses_at) {

@@ -58,6 +58,7 @@ protected:
         client_->type(PASSWORD);
         press({Key::tab, Key::space, Key::tab, Key::tab, Key::enter, Key::enter, Key::enter, Key::enter});
         ASSERT_TRUE(comes_in());
+        press({Key::enter}); // the first-run sheet
     }
 
     const test::TempFolder data_;
@@ -83,6 +84,7 @@ TEST_F(ClientTest, ANewCharacterIsWhatWasChosenAndIsRemembered) {
     EXPECT_EQ(me()->look.hair_style, "female_hair2");
     EXPECT_EQ(me()->look.hair_color, (Rgb{102, 75, 42}));
 
+    press({Key::enter}); // the first-run sheet
     client_->log_out();
     ASSERT_TRUE(comes_out());
     start();

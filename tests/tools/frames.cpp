@@ -235,6 +235,7 @@ private:
             for (int i = 0; i < 3; ++i) client_.press(Key::tab);   // to the button
             for (int i = 0; i < 4; ++i) client_.press(Key::enter); // it, hair, class, yes
             wait_for("game");
+            client_.press(Key::enter); // the first-run sheet
         } else if (name == "logout") {
             client_.log_out();
             wait_for("form");

@@ -25,6 +25,8 @@ ServerSettings server_settings() {
     return settings;
 }
 
+fs::path save_folder_of(Table& table, const std::string& name) { return table.folder / "clients" / name; }
+
 ClientSettings client_settings(const fs::path& save_folder) {
     setenv("SDL_VIDEODRIVER", "dummy", 0);
     setenv("QM_USE_OPENGL", "0", 0);
@@ -102,7 +104,7 @@ struct Playground::Parts {
 struct Guest::Client {
     Client(Table& table, const std::string& name)
         : seat(seat_of(table, name)),
-          context(client_settings(table.folder / "clients" / name), nullptr,
+          context(client_settings(save_folder_of(table, name)), nullptr,
                   {[&table] { return table.now.tick; }, [&table] { return table.now.wall; }}) {}
 
     void put(BadLine::Way way, const json::object& packet, const Guest& guest, Tick now) {
@@ -163,6 +165,7 @@ void Playground::pass(std::chrono::milliseconds time) {
 
 Guest::Guest(Playground& ground, const std::string& name, const std::function<void(Player&)>& prepare)
     : ground_(ground), name_(name) {
+    save_options(save_folder_of(ground.table(), name), name, {{option::INTRO_CONTROLS_SEEN, true}});
     if (prepare) make_character(ground.table(), name, prepare);
     log_in();
 }

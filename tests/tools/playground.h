@@ -36,7 +36,8 @@ public:
     Playground();
     ~Playground();
 
-    // Registers and logs in. `prepare` makes the character that the server has by then.
+    // Registers and logs in. `prepare` makes the character that the server has by then. He has seen the first-run
+    // sheet, unless the options that `prepare` gives him say otherwise.
     Guest& join(const std::string& name, const std::function<void(Player&)>& prepare = {});
     // For everybody. Nothing is drawn meanwhile but the last frame.
     void pass(std::chrono::milliseconds time);

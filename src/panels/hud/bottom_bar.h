@@ -15,8 +15,9 @@ public:
 
     void use_quick_item(int slot);
     void arm_quick_spell(int slot, Play::AimBy by);
+    void hide(bool hidden) { hidden_ = hidden; }
 
-    Grip grip() const override { return Grip::fixture; }
+    Grip grip() const override { return hidden_ ? Grip::closed : Grip::fixture; }
     bool handle(const Event& event, const Pointer& pointer) override;
     void update(Tick now) override;
     void draw(Canvas& canvas, const Pointer& pointer) override;
@@ -35,6 +36,7 @@ private:
     void draw_condition(Canvas& canvas) const;
     void draw_experience(Canvas& canvas) const;
 
+    bool hidden_ = false;
     ClickAreas<Button> buttons_;
 };
 

@@ -2,7 +2,16 @@
 
 #include <algorithm>
 
+#include "panels/menu/controls_view.h"
+#include "panels/menu/inventory_view.h"
 #include "panels/menu/logout_view.h"
+#include "panels/menu/magic_view.h"
+#include "panels/menu/options_view.h"
+#include "panels/menu/party_view.h"
+#include "panels/menu/professions_view.h"
+#include "panels/menu/status_view.h"
+#include "panels/menu/tint_picker.h"
+#include "panels/menu/vanity_view.h"
 
 namespace qm {
 namespace {
@@ -14,7 +23,16 @@ std::unique_ptr<MenuView> make(Play& play, MenuHost& host) {
 
 // clang-format off
 constexpr MenuEntry ENTRIES[] = {
+    {"status",        make<StatusView>},
+    {"vanity",        make<VanityView>},
+    {"inventory",     make<InventoryView>},
+    {"magic",         make<MagicView>},
+    {"professions",   make<ProfessionsView>},
+    {"party",         make<PartyView>},
+    {"controls",      make<ControlsView>},
+    {"options",       make<OptionsView>},
     {"logout",        make<LogoutView>},
+    {"color_picker",  make<TintPicker>, MenuEntry::USUAL, 0, false},
 };
 // clang-format on
 

@@ -1,0 +1,15 @@
+#pragma once
+
+#include "engine/canvas.h"
+#include "ui/pointer.h"
+
+namespace qm {
+
+class Play;
+struct Item;
+
+// The box beside the pointer that holds a piece of gear against what the player wears in its place. Nothing for what
+// can't be worn.
+void draw_item_compare_tooltip(Canvas& canvas, const Play& play, const Item& item, const Pointer& pointer);
+
+} // namespace qm

@@ -1,0 +1,11 @@
+// The table of keys that the menu's view of the controls and the first-run sheet both show.
+#pragma once
+
+#include "engine/canvas.h"
+
+namespace qm {
+
+// From the upper left of `room`, in the font. Where that would not fit, the rows close up, and then take the `smaller`.
+void draw_controls_help(Canvas& canvas, const Font& font, const Font& smaller, const Rect& room);
+
+} // namespace qm

@@ -1,0 +1,67 @@
+#pragma once
+
+#include <array>
+#include <optional>
+#include <vector>
+
+#include "panels/menu/named_cursor.h"
+#include "panels/menu/view.h"
+#include "ui/click_areas.h"
+#include "ui/yes_no.h"
+
+namespace qm {
+
+struct StackedItem;
+
+// The bag on four tabs, each with its own cursor, and the question whether to use what is chosen.
+class InventoryView final : public MenuView {
+public:
+    using MenuView::MenuView;
+
+    void closed() override { asked_.reset(); }
+    bool handle(const Event& event, const Pointer& pointer) override;
+    bool back() override;
+    void update(Tick now, const Rect& room) override;
+    void draw(Canvas& canvas, const Rect& room, const Pointer& pointer) override;
+
+private:
+    static constexpr int TABS = 4;
+    struct Button {
+        enum class Kind { tab, sort, row } kind;
+        int number = 0;
+    };
+    // What the question is about. Where it stood counts only among stacks of one name.
+    struct Asked {
+        std::string name;
+        std::size_t place;
+    };
+
+    NamedCursor& cursor() { return cursors_[static_cast<std::size_t>(tab_)]; }
+    const StackedItem& stack_in(int row) const;
+    void follow_bag();
+    void list_tab();
+
+    bool handle_key(const Event& event);
+    bool handle_question(const Event& event, const Pointer& pointer);
+    void click(const Button& button);
+    void show_tab(int tab);
+    void sort();
+    void ask();
+    void use(std::size_t place);
+
+    void draw_tabs(Canvas& canvas, const Rect& room);
+    // Returns what the pointer is on.
+    const StackedItem* draw_rows(Canvas& canvas, const Rect& room, const Pointer& pointer);
+    void draw_question(Canvas& canvas, const Rect& room, const Pointer& pointer);
+    void draw_track(Canvas& canvas, const Rect& room);
+
+    int tab_ = 0, rows_ = 1;
+    std::array<NamedCursor, TABS> cursors_;
+    std::vector<std::string> bag_;    // the names of all stacks, to notice when they have changed
+    std::vector<std::size_t> listed_; // the places in the bag of those on the open tab
+    std::optional<Asked> asked_;
+    YesNo answer_;
+    ClickAreas<Button> buttons_;
+};
+
+} // namespace qm

@@ -1,0 +1,22 @@
+#include "panels/menu/named_cursor.h"
+
+#include <algorithm>
+
+#include "panels/menu/rows.h"
+
+namespace qm {
+
+void NamedCursor::follow(std::vector<std::string> names, int rows) {
+    const std::string chosen = name();
+    names_ = std::move(names);
+    list_.fit(count(), rows);
+    // Of two rows with one name it keeps the one that it is on.
+    const auto found = name() == chosen ? names_.end() : std::find(names_.begin(), names_.end(), chosen);
+    list_.choose(found == names_.end() ? list_.chosen() : static_cast<int>(found - names_.begin()));
+}
+
+bool NamedCursor::move(const Event& event) { return menu::move_in_list(list_, count(), event); }
+
+std::string NamedCursor::name() const { return names_.empty() ? "" : names_[static_cast<std::size_t>(list_.chosen())]; }
+
+} // namespace qm

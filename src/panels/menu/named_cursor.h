@@ -1,0 +1,30 @@
+#pragma once
+
+#include <string>
+#include <vector>
+
+#include "ui/list_cursor.h"
+
+namespace qm {
+
+// The cursor of a list that the server may change at any time. It stays on what was chosen, wherever that moves to, and
+// falls to a neighbour only when it is gone.
+class NamedCursor {
+public:
+    // The list as it is now, each row by the name or id of what it shows. `rows` fit into the panel.
+    void follow(std::vector<std::string> names, int rows);
+    void choose(int row) { list_.choose(row); }
+    // As `menu::move_in_list`.
+    bool move(const Event& event);
+
+    const ListCursor& list() const { return list_; }
+    int count() const { return static_cast<int>(names_.size()); }
+    // Of the chosen row; empty in an empty list.
+    std::string name() const;
+
+private:
+    std::vector<std::string> names_;
+    ListCursor list_;
+};
+
+} // namespace qm
