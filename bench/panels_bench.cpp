@@ -6,6 +6,7 @@
 #include "base/log.h"
 #include "best_time.h"
 #include "characters/skill_points.h"
+#include "model/item_catalogue.h"
 #include "panels/hud/minimap.h"
 #include "play/play.h"
 #include "tools/playground.h"
@@ -29,6 +30,19 @@ void fill_chat(Guest& guest, int messages) {
     guest.press(Key::end);
 }
 
+void open_bag(Guest& guest, int stacks) {
+    Inventory& bag = guest.net().roster().local()->inventory;
+    bag = {};
+    for (int i = 0; i < stacks; ++i) {
+        Item item = *find_item("Oak Wand");
+        item.name += fmt::format(" of the {}th kind", 100 + i);
+        bag.add(item);
+    }
+    guest.open_menu("INVENTORY");
+    guest.press(Key::right);
+    guest.point({500, 260});
+}
+
 // One row for each panel. The guest is a game master, and has the bar and the minimap before him.
 const Row ROWS[] = {
     {"the fixtures", 1.5, [](Playground&, Guest&) {}},
@@ -48,6 +62,27 @@ const Row ROWS[] = {
          });
          guest.press(Key('4'));
          if (!guest.play().aim()) throw std::runtime_error("he doesn't aim");
+     }},
+    {"the menu: status", 3, [](Playground&, Guest& guest) { guest.open_menu("STATUS"); }},
+    {"the menu: vanity", 3, [](Playground&, Guest& guest) { guest.open_menu("VANITY"); }},
+    {"the menu: a bag and a comparison", 3, [](Playground&, Guest& guest) { open_bag(guest, 500); }},
+    {"the menu: magic", 3,
+     [](Playground&, Guest& guest) {
+         guest.net().roster().local()->magic = fixed_abilities();
+         guest.open_menu("MAGIC");
+     }},
+    {"the menu: professions", 3, [](Playground&, Guest& guest) { guest.open_menu("PROFESSIONS"); }},
+    {"the menu: party", 3, [](Playground&, Guest& guest) { guest.open_menu("PARTY"); }},
+    {"the menu: the keys", 3,
+     [](Playground&, Guest& guest) {
+         guest.open_menu("CONTROLS");
+         guest.press(Key::tab);
+     }},
+    {"the menu: options", 3, [](Playground&, Guest& guest) { guest.open_menu("OPTIONS"); }},
+    {"the menu: the tint", 3,
+     [](Playground&, Guest& guest) {
+         guest.open_menu("OPTIONS");
+         for (const Key key : {Key::up, Key::up, Key::enter}) guest.press(key);
      }},
     {"the party menu", 1.5,
      [](Playground& ground, Guest& guest) {
@@ -71,26 +106,34 @@ bool measure(const Row& row) {
     for (int i = 0; i < 60; ++i) guest.frame();
     const double town = best_time([&] { guest.play().world.draw(canvas); }, 200);
     report(row.what, best_time(draw_all, 200), "the town alone", town, row.allowed);
-    const std::uint64_t before = made();
-    for (int i = 0; i < 10; ++i) guest.frame();
-    if (made() != before) fmt::print("    10 quiet frames made {} images and texts\n", made() - before);
-    return made() == before;
+    const auto made_in_10_frames = [&] {
+        const std::uint64_t before = made();
+        for (int i = 0; i < 10; ++i) guest.frame();
+        return made() - before;
+    };
+    // The menu's clock may step in one of two such runs.
+    const std::uint64_t fewest = std::min({made_in_10_frames(), made_in_10_frames()});
+    if (fewest > 0) fmt::print("    10 quiet frames made {} images and texts\n", fewest);
+    return fewest == 0;
 }
 
-void measure_long_chat() {
-    const auto time_with = [](int messages) {
-        Playground ground;
-        Guest& guest = ground.join("Bob");
-        fill_chat(guest, messages);
-        ClientContext& context = guest.context();
-        const auto frame = [&] {
-            context.screens.update(context.clock.tick(), context.window.canvas().size());
-            context.screens.draw(context.window.canvas(), context.window.viewport());
-        };
-        return best_time(frame, 300);
+// Of a whole frame, after `fill` has given a panel so much to show.
+double frame_time_with(void (*fill)(Guest& guest, int count), int count) {
+    Playground ground;
+    Guest& guest = ground.join("Bob");
+    fill(guest, count);
+    guest.frame();
+    ClientContext& context = guest.context();
+    const auto frame = [&] {
+        context.screens.update(context.clock.tick(), context.window.canvas().size());
+        context.screens.draw(context.window.canvas(), context.window.viewport());
     };
-    const double few = time_with(5);
-    report("a frame with 200 messages", time_with(200), "with 5", few, 1.2);
+    return best_time(frame, 300);
+}
+
+void measure_long_lists() {
+    report("a frame with 200 messages", frame_time_with(fill_chat, 200), "with 5", frame_time_with(fill_chat, 5), 1.2);
+    report("a frame with 500 stacks", frame_time_with(open_bag, 500), "with 15", frame_time_with(open_bag, 15), 1.2);
 }
 
 void measure_miniature() {
@@ -112,7 +155,7 @@ void measure_miniature() {
 int main() {
     bool quiet = true;
     for (const Row& row : ROWS) quiet = measure(row) && quiet;
-    measure_long_chat();
+    measure_long_lists();
     measure_miniature();
     return quiet ? 0 : 1;
 }

@@ -153,6 +153,18 @@ TEST_F(ClientTest, AClosedWindowEndsWhateverIsUnderWay) {
     EXPECT_LT(tick_now() - begin, 2500ms); // at once, and not by giving up the script
 }
 
+TEST_F(ClientTest, AnOptionOutlastsTheWindowThatIsClosedRightAfterIt) {
+    register_as("Gus");
+    client_->frames_until([] { return false; }, 2); // the server has a copy without it
+    press({Key::f3});
+    start();
+    client_->type(PASSWORD);
+    press({Key::enter});
+    ASSERT_TRUE(comes_in());
+    client_->frame();
+    EXPECT_TRUE(client_->context().options.is_on(option::SHOW_FPS));
+}
+
 TEST_F(ClientTest, ManyLoginsLeaveNothingBehind) {
     register_as("Cleo");
     std::size_t texts = 0;

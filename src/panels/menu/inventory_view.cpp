@@ -184,7 +184,8 @@ void InventoryView::draw(Canvas& canvas, const Rect& room, const Pointer& pointe
     buttons_.clear();
     draw_tabs(canvas, room);
     if (listed_.empty()) {
-        return menu::write(canvas, play_.type.menu, "No items in this tab.", {room.x + INDENT, room.y + 30}, menu::PLAIN);
+        return menu::write(canvas, play_.type.menu, "No items in this tab.", {room.x + INDENT, room.y + 30},
+                           menu::PLAIN);
     }
     const StackedItem* pointed = draw_rows(canvas, room, pointer);
     draw_track(canvas, room);
@@ -244,8 +245,8 @@ void InventoryView::draw_question(Canvas& canvas, const Rect& room, const Pointe
     const Point at{room.x + INDENT, room.y + 47 + shown * pitch_of(play_)};
     const std::string name = asked_->name.empty() ? "item" : ellipsize(font, asked_->name, room.w - 100);
     menu::write(canvas, font, fmt::format("Use {}?", name), at, menu::PLAIN);
-    answer_.draw(canvas, font, {at.x, at.y + font.line_step() + 8, YesNo::size(font).w, std::max(22, font.line_step() + 6)},
-                 pointer);
+    answer_.draw(canvas, font,
+                 {at.x, at.y + font.line_step() + 8, YesNo::size(font).w, std::max(22, font.line_step() + 6)}, pointer);
 }
 
 void InventoryView::draw_track(Canvas& canvas, const Rect& room) {

@@ -26,7 +26,8 @@ std::vector<std::string> status_lines(const Font& font, const Player& member, in
         const std::string entry =
             fmt::format(" {} {}T{}", status.label, status.turns, &status == &statuses.back() ? "" : ",");
         const bool full = font.width(lines.back() + entry) > width;
-        if (full && lines.size() < MOST_LINES_OF_STATUSES) lines.emplace_back(std::string_view("    Status:").size(), ' ');
+        if (full && lines.size() < MOST_LINES_OF_STATUSES)
+            lines.emplace_back(std::string_view("    Status:").size(), ' ');
         lines.back() += entry;
     }
     for (std::string& line : lines) line = ellipsize(font, line, width);
@@ -155,17 +156,18 @@ void PartyView::draw(Canvas& canvas, const Rect& room, const Pointer&) {
 
     menu::write(canvas, font, "[L] Leave Party", {room.x, y + HINT}, menu::HEADING);
     if (leads() && all.size() > 1) {
-        menu::write(canvas, font, "[K] Kick Member (select a name with Up/Down)", {room.x, y + 2 * HINT}, menu::HEADING);
+        menu::write(canvas, font, "[K] Kick Member (select a name with Up/Down)", {room.x, y + 2 * HINT},
+                    menu::HEADING);
     }
 }
 
 void PartyView::draw_member(Canvas& canvas, const Player& member, const Rect& place, bool chosen) {
     const Font& font = play_.type.menu_small;
-    menu::draw_row(canvas, play_,
-                   fmt::format("{:<12}  HP: {}/{:<3}  MP: {}/{}", member.name,
-                               bound<std::int64_t>(member.hp, 0, member.max_hp), member.max_hp,
-                               bound<std::int64_t>(member.mp, 0, member.max_mp), member.max_mp),
-                   place.at(), place.w, chosen);
+    menu::draw_row(
+        canvas, play_,
+        fmt::format("{:<12}  HP: {}/{:<3}  MP: {}/{}", member.name, bound<std::int64_t>(member.hp, 0, member.max_hp),
+                    member.max_hp, bound<std::int64_t>(member.mp, 0, member.max_mp), member.max_mp),
+        place.at(), place.w, chosen);
     Point at{place.x, place.y + menu::row_pitch(play_)};
     menu::write(canvas, font, fmt::format("    EXP: {}/{}", member.exp, exp_to_next_level(member)), at, menu::MUTED);
     for (const std::string& line : status_lines(font, member, place.w)) {

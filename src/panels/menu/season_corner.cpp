@@ -50,10 +50,8 @@ void draw_progress(Canvas& canvas, const Font& font, const Rect& bar, const std:
 } // namespace
 
 void draw_season_corner(Canvas& canvas, const Play& play, const Rect& list) {
-    const WorldMirror& mirror = play.net.mirror();
-    if (!mirror.clock()) return;
     const Font& font = play.type.menu;
-    const std::optional<WeatherReport>& weather = mirror.weather();
+    const std::optional<WeatherReport>& weather = play.net.mirror().weather();
     draw_season(canvas, font, badge_in(list), weather ? lower(weather->season) : "unknown");
     draw_progress(canvas, font, bar_in(list),
                   weather ? season_progress(*weather, play.context.clock.wall()) : std::nullopt);
@@ -68,7 +66,7 @@ void draw_season_corner(Canvas& canvas, const Play& play, const Rect& list) {
 void draw_forecast(Canvas& canvas, const Play& play, const Rect& list, const Pointer& pointer) {
     const WorldMirror& mirror = play.net.mirror();
     const Rect badge = badge_in(list), bar = bar_in(list);
-    if (!mirror.clock() || !pointer.on(Rect(bar.x, bar.y, bar.w, 32).joined({badge.x, badge.y, 138, badge.h}))) return;
+    if (!pointer.on(Rect(bar.x, bar.y, bar.w, 32).joined({badge.x, badge.y, 138, badge.h}))) return;
 
     std::vector<std::string> lines;
     if (mirror.weather()) lines = forecast_summary(*mirror.weather(), play.now());

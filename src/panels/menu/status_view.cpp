@@ -49,7 +49,8 @@ Labels stats_of(const Player& me) {
 
 Labels statuses_of(const Player& me) {
     Labels labels;
-    for (const auto& [label, turns] : active_statuses(me.statuses)) labels.push_back(fmt::format("{}: {}T", label, turns));
+    for (const auto& [label, turns] : active_statuses(me.statuses))
+        labels.push_back(fmt::format("{}: {}T", label, turns));
     return labels;
 }
 
@@ -80,7 +81,8 @@ std::vector<Labels> one_a_line(const Font& font, const Labels& labels, int width
 }
 
 // Returns the y below them.
-int write_lines(Canvas& canvas, const Font& font, const std::vector<Labels>& lines, Point at, Rgb colour = menu::PLAIN) {
+int write_lines(Canvas& canvas, const Font& font, const std::vector<Labels>& lines, Point at,
+                Rgb colour = menu::PLAIN) {
     for (const Labels& line : lines) {
         int x = at.x;
         for (const std::string& label : line) {

@@ -121,7 +121,8 @@ void TintPicker::draw(Canvas& canvas, const Rect& room, const Pointer&) {
 
     Point at{sample_.x, strength_bar_.bottom() + 18};
     const int width = std::max(40, room.right() - at.x), step = font.line_step() + 2;
-    for (const std::string_view hint : HINTS) at.y = menu::write_wrapped(canvas, font, hint, at, width, step, menu::NOTE);
+    for (const std::string_view hint : HINTS)
+        at.y = menu::write_wrapped(canvas, font, hint, at, width, step, menu::NOTE);
     draw_figure(canvas, room);
 }
 
