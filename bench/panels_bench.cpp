@@ -9,6 +9,7 @@
 #include "model/item_catalogue.h"
 #include "panels/hud/minimap.h"
 #include "play/play.h"
+#include "rules/fixed_abilities.h"
 #include "tools/playground.h"
 
 namespace {
