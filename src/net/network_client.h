@@ -117,6 +117,9 @@ public:
     // Whoever shows the fights. He takes himself out with nullptr.
     void watch_fights(BattleEvents* events);
 
+    // The chance of the fights, and of who is met on the way.
+    Random& random() { return random_; }
+
     // --- The picture ---
 
     const Roster& roster() const { return picture_.roster; }

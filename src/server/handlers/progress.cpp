@@ -146,7 +146,9 @@ Report read_report(const Request& request) {
         }
     }
     if (request.server.fights.is_fighting(request.id())) {
-        for (const char* key : {"hp", "in_combat"}) report.data.erase(key);
+        // These two are the fight's. The others still hear of them, as the record has them.
+        if (json::value* hp = report.data.if_contains("hp")) *hp = request.player.hp();
+        if (json::value* in_combat = report.data.if_contains("in_combat")) *in_combat = true;
     }
     const auto says = [&](std::string_view key) {
         return bool_or(report.data, key, false) || bool_or(request.packet, key, false);

@@ -42,7 +42,7 @@ private:
     void send_boss_away();
 
     NetworkClient& net_;
-    Random random_;
+    Random& random_;
     const MonsterCatalog catalog_;
     MapMonsters monsters_;
     Bosses bosses_;
