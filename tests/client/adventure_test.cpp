@@ -216,6 +216,9 @@ TEST_F(Adventure, ThreeBeatTheSkeletonKingForEverybody) {
     close_recap(ann);
     for (Guest* guest : party) {
         EXPECT_FALSE(guest->net().in_fight());
+        EXPECT_EQ(guest->me().y, ann.me().y);
+        EXPECT_EQ(guest->record().at("y"), ann.me().y);
+        EXPECT_EQ(dan.net().roster().find(guest->me().id)->y, ann.me().y);
         EXPECT_EQ(guest->record().at("monster_kills").at("Skeleton King"), 1);
         EXPECT_EQ(guest->record().at("in_combat"), false);
         EXPECT_EQ(stored(*guest, "Phoenix Down"), guest == &cid ? 0 : 1);

@@ -38,6 +38,7 @@ TEST(DamagedPackets, ChangeNothingButWhatTheySay) {
         R"({"type":"sprite_asset","filename":"ann.png","data":"iVBORw0KGgoAAAA=","sprite_path":"psprites/ann.png"})",
         R"({"type":"quest_state","state":{"active":{"q":{}},"completed":{}}})",
         R"({"type":"announce","message":"Hello","duration_ms":6000,"color":[1,2,3]})",
+        R"({"type":"boss_cooldown_sync","cooldowns":{"cave1:Skeleton King:10:6":1440000300000}})",
         R"({"type":"pong","seq":1,"client_ts":1440000000000})",
         R"({"type":"level_up_fx","player_id":"Ben","level":4,"map":"town","x":1,"y":2})",
     };

@@ -1,4 +1,5 @@
 // From the first sight of a monster to the fight, and what the map is like afterwards.
+#include <fmt/format.h>
 #include <gmock/gmock.h>
 
 #include <set>

@@ -1,4 +1,6 @@
 // Whatever happens in a fight, somebody who lives is named next, and everybody counts the same hit points.
+#include <fmt/format.h>
+
 #include <ranges>
 
 #include "server/handlers/fight_table.h"
@@ -242,6 +244,56 @@ TEST(FightPackets, OfThoseWhoHaveNoSayChangeNothing) {
     unheard(t.bob, R"({"type":"battle_flee"})");
     t.ann.says({{"type", "victory_dismiss"}});
     for (const std::string& packet : of_the_leader | std::views::drop(2)) unheard(t.ann, packet);
+}
+
+TEST(FightPackets, OfTheLeaderStayWithinBoundsWhateverStandsInAField) {
+    const char* const packets[] = {
+        R"({"type":"battle_start","battle_id":"x","enemies":[{"id":"wolf","hp":9,"speed":1,"stats":{"SPD":2}}],
+            "party_members":[{"id":"Bob","hp":5,"mp":5,"max_hp":9,"max_mp":9}]})",
+        R"({"type":"battle_reinforce","enemies":[{"id":"cub"}],"all_enemies":[{"id":"cub","speed":3}]})",
+        R"({"type":"battle_action","actor_id":"Ann","action":{"action_id":"1"}})",
+        R"({"type":"battle_resolved_action","actor_id":"Ann","action_id":"1","target_id":"Bob","damage":0,"target_hp":9,
+            "gold_delta":1,"gold_target_id":"Bob","drop_ids":["wolf"],"action":{"type":"x"},"result_text":"x"})",
+        R"({"type":"status_update","actor_id":"Bob","effects":{"stun":1},"clear":["blind"]})",
+        R"({"type":"battle_victory","final_enemies":[{"name":"x","exp":1,"gold":1,"tier":3,"drops":[{"item":{},"chance":1}]}]})",
+    };
+    const json::array strange = parse_json(R"([9007199254740992, -9007199254740992, 1e308, "x", null, [[]], {}])").as_array();
+    constexpr std::int64_t MOST = 2'000'000'000;
+    FightTable t;
+    int fights = 0;
+    const auto play = [&](const json::value& packet) {
+        SCOPED_TRACE(write_json(packet));
+        t.ann.says(t.start_packet(std::to_string(++fights)));
+        t.bob.record().set("gold", 0);
+        t.forget();
+        t.ann.writes(write_json(packet));
+        for (const char* key : {"hp", "mp", "max_hp", "gold"}) {
+            EXPECT_THAT(t.bob.record().whole(key), testing::AllOf(testing::Ge(0), testing::Le(MOST))) << key;
+        }
+        for (const json::object& victory : t.bob.heard("broadcast_battle_victory")) {
+            EXPECT_THAT(victory.at("gold").as_int64(), testing::AllOf(testing::Ge(0), testing::Le(MOST)));
+        }
+        const Fight* fight = t.server->fights.of("Bob");
+        ASSERT_TRUE(fight);
+        EXPECT_NE(fight->actor(), "");
+    };
+    for (const char* text : packets) {
+        json::value packet = parse_json(text);
+        const std::function<void(json::value&)> spoil = [&](json::value& field) {
+            const json::value sound = field;
+            for (const json::value& value : strange) {
+                field = value;
+                play(packet);
+            }
+            field = sound;
+            if (json::object* object = field.if_object()) {
+                for (auto& member : *object) spoil(member.value());
+            } else if (json::array* list = field.if_array()) {
+                spoil(list->front());
+            }
+        };
+        for (auto& member : packet.as_object()) spoil(member.value());
+    }
 }
 
 } // namespace
