@@ -24,7 +24,8 @@ protected:
     }
 
     // False when it isn't so within two minutes.
-    bool until(const std::function<bool()>& done, const std::function<void()>& meanwhile = [] {}) {
+    bool until(
+        const std::function<bool()>& done, const std::function<void()>& meanwhile = [] {}) {
         for (auto left = 120'000ms; left > 0ms && !done(); left -= 200ms) {
             meanwhile();
             ground.pass(200ms);

@@ -165,7 +165,7 @@ void handle_move(const Request& request) {
 
 void fetch_follower(GameServer& server, PlayerRecord& follower, const PlayerRecord& leader) {
     const std::string& name = follower.name();
-    server.moves.raise_epoch(name, server.moves.epoch(leader.name()));
+    server.moves.raise_epoch(name, std::max<std::int64_t>(1, server.moves.epoch(leader.name())));
     server.moves.make_older_void(name);
     const std::int64_t epoch = server.moves.epoch(name);
     follower.face(facing(leader.x() - follower.x(), leader.y() - follower.y()));

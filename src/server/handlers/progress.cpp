@@ -316,16 +316,22 @@ json::object news_of(const Request& request, const Report& report) {
     return news;
 }
 
+// Not to himself: he is there, and on a long line he has walked on by now.
+void show_jump(const Request& request) {
+    const PlayerRecord& player = request.player;
+    MoveState& moves = request.server.moves;
+    request.server.outbox.broadcast(
+        moves.teleport_packet(request.id(), player.x(), player.y(), player.map(), moves.epoch(request.id())),
+        request.id());
+}
+
 // He stands on another map now, and those whom the server moves for him come along.
 void arrive(const Request& request, bool follows) {
     GameServer& server = request.server;
     const PlayerRecord& player = request.player;
     server.describe_map(player);
     if (follows || player.flag("in_combat")) return;
-    const std::int64_t epoch = server.moves.epoch(request.id());
-    // Not to himself: he is there, and on a long line he has walked on by now.
-    server.outbox.broadcast(server.moves.teleport_packet(request.id(), player.x(), player.y(), player.map(), epoch),
-                            request.id());
+    show_jump(request);
     if (!server.settings.server_drives_followers) return;
     for (const std::string& member : server.parties.members(request.id())) {
         PlayerRecord* follower = member == request.id() ? nullptr : server.players.find(member);
@@ -356,6 +362,7 @@ void handle_player_update(const Request& request) {
     }
 
     take_progress(request, report);
+    const Tile stood{player.x(), player.y()};
     if (travels || (report.may_move && !report.progress_only)) {
         server.players.go_to_map(player, map, int_or(report.data, "x", player.x()),
                                  int_or(report.data, "y", player.y()));
@@ -373,7 +380,9 @@ void handle_player_update(const Request& request) {
         json::object{{"type", "player_update"}, {"player_id", request.id()}, {"data", news_of(request, report)}});
     request.session.allowance.spend(news.line.size());
     server.outbox.broadcast(news);
-    if (travels) arrive(request, follows);
+    if (travels) return arrive(request, follows);
+    // On the same map, clients take no place from an update: after a fight they would see him where it began.
+    if (stood != Tile{player.x(), player.y()}) show_jump(request);
 }
 
 void handle_level_up_fx(const Request& request) {

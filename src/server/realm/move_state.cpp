@@ -32,8 +32,8 @@ bool MoveState::is_void(std::string_view player, std::int64_t epoch) const {
 }
 
 json::object MoveState::teleport_packet(const std::string& player, std::int64_t x, std::int64_t y, std::string_view map,
-                                        std::int64_t epoch) {
-    if (epoch == 0) epoch = bump_epoch(player);
+                                        std::optional<std::int64_t> in_epoch) {
+    const std::int64_t epoch = in_epoch ? *in_epoch : bump_epoch(player);
     log_line("[TP] {} -> {} ({},{}) epoch={}", player, map, x, y, epoch);
     return {{"type", "teleport"}, {"player_id", player}, {"x", x},  {"y", y},
             {"map", map},         {"map_epoch", epoch},  {"seq", 0}};

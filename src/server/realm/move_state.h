@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <optional>
 #include <string>
 #include <string_view>
 #include <unordered_map>
@@ -47,7 +48,7 @@ public:
 
     // A "teleport" for the player with his freshly raised epoch, or with the one given. The caller sends it.
     json::object teleport_packet(const std::string& player, std::int64_t x, std::int64_t y, std::string_view map,
-                                 std::int64_t epoch = 0);
+                                 std::optional<std::int64_t> in_epoch = std::nullopt);
 
 private:
     struct Track {

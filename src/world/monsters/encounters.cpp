@@ -8,7 +8,11 @@
 namespace qm {
 
 Encounters::Encounters(NetworkClient& net, SheetStore& sheets, const Collision& ground)
-    : net_(net), random_(net.random()), catalog_(sheets), monsters_(sheets.assets(), catalog_, ground, random_), bosses_(catalog_) {
+    : net_(net),
+      random_(net.random()),
+      catalog_(sheets),
+      monsters_(sheets.assets(), catalog_, ground, random_),
+      bosses_(catalog_) {
     // The server forgets them when it stops, the character doesn't.
     if (const PlayerPtr player = net_.roster().local()) bosses_.take_cooldowns(player->boss_cooldowns, wall_ms());
     net_.send({{"type", "boss_cooldown_request"}});

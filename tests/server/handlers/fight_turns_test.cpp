@@ -257,7 +257,8 @@ TEST(FightPackets, OfTheLeaderStayWithinBoundsWhateverStandsInAField) {
         R"({"type":"status_update","actor_id":"Bob","effects":{"stun":1},"clear":["blind"]})",
         R"({"type":"battle_victory","final_enemies":[{"name":"x","exp":1,"gold":1,"tier":3,"drops":[{"item":{},"chance":1}]}]})",
     };
-    const json::array strange = parse_json(R"([9007199254740992, -9007199254740992, 1e308, "x", null, [[]], {}])").as_array();
+    const json::array strange =
+        parse_json(R"([9007199254740992, -9007199254740992, 1e308, "x", null, [[]], {}])").as_array();
     constexpr std::int64_t MOST = 2'000'000'000;
     FightTable t;
     int fights = 0;
