@@ -77,7 +77,7 @@ void GearGrid::draw(Canvas& canvas, Point at, int width) {
         const Font& font = play_.type.menu.width(whole) <= room ? play_.type.menu : play_.type.menu_small;
         const std::string text = ellipsize(font, whole, room);
 
-        const Point corner = at + Point{index % 2 * column, index / 2 * PITCH};
+        const Point corner = at + Point{menu::ROOM_FOR_HAND + index % 2 * column, index / 2 * PITCH};
         const int line = play_.type.menu.height();
         const Rect place{corner.x - 4, corner.y - 5,
                          std::min(std::max(120, indent + font.width(text) + 16), column - 12), std::max(line + 6, 20)};

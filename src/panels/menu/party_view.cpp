@@ -121,7 +121,7 @@ void PartyView::cast_on(const std::string& member) {
 
 int PartyView::height_of(const Player& member, int width) const {
     const Font& font = play_.type.menu_small;
-    const int lines = 1 + static_cast<int>(status_lines(font, member, width).size());
+    const int lines = 1 + static_cast<int>(status_lines(font, member, width - menu::ROOM_FOR_HAND).size());
     return menu::row_pitch(play_) + lines * (font.line_step() + 4);
 }
 
@@ -145,7 +145,8 @@ void PartyView::draw(Canvas& canvas, const Rect& room, const Pointer&) {
         const Player& member = *all[static_cast<std::size_t>(index)];
         const Rect place{room.x, y, room.w, height_of(member, room.w)};
         if (place.bottom() > room.bottom() - FOOT) break;
-        draw_member(canvas, member, place, chooses && index == reached());
+        draw_member(canvas, member, {place.x + menu::ROOM_FOR_HAND, y, place.w - menu::ROOM_FOR_HAND, place.h},
+                    chooses && index == reached());
         places_.add(place, member.id);
         y = place.bottom();
     }

@@ -16,6 +16,9 @@ namespace menu {
 
 inline constexpr Rgb PLAIN{255, 255, 255}, HEADING{255, 255, 0}, NOTE{200, 220, 255};
 
+// Rows that can be chosen stand at least so far within the room, or their hand would lie on the panel's edge.
+inline constexpr int ROOM_FOR_HAND = 8;
+
 // With a black edge of one pixel, as all text of the menu has it.
 void write(Canvas& canvas, const Font& font, std::string_view text, Point at, Rgb colour, Align align = Align::left);
 // The same in lines no wider than `width` and `step` apart. Returns the y below them.

@@ -1,5 +1,7 @@
 #include "panels/menu/season_corner.h"
 
+#include <fmt/format.h>
+
 #include "app/client_context.h"
 #include "base/text.h"
 #include "panels/menu/rows.h"

@@ -1,6 +1,7 @@
 // Looks at the open view of the menu as a player would: is anything outside its panel, or written over something else?
 #pragma once
 
+#include <fmt/format.h>
 #include <gtest/gtest.h>
 
 #include "app/client_context.h"

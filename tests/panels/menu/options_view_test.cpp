@@ -44,6 +44,7 @@ TEST_F(OptionsInPlay, TenQuickChangesMakeOnePacketAndOneWrite) {
     const int writes = ground.logged("[OPT][SAVE]");
     press({Key::down, Key::left});
     EXPECT_TRUE(ann.shows("Music Volume: 55%"));
+    EXPECT_NEAR(ann.context().audio.volumes().music, 0.55, 1e-6);
     for (int i = 0; i < 9; ++i) {
         ann.key_repeats(Key::left);
         ground.pass(300ms);
