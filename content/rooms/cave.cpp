@@ -62,7 +62,7 @@ void Builder::lay(const paint::Canvas& ground, int x, int y) {
         frames.push_back(pool.part(x % POOL_PERIOD * CELL, y % POOL_PERIOD * CELL, CELL, CELL));
     stage_.ground(x, y, sheet_.cell(frames, 280), blocked);
     if (!std::all_of(cell.pixels().begin(), cell.pixels().end(), clear)) stage_.over(x, y, sheet_.cell(cell));
-    if (cave_.rock->hot && (x + 3 * y) % 8 == 0) stage_.map().light(x, y, LAVALIGHT);
+    if (cave_.rock->hot && (x + 5 * y) % 17 == 0) stage_.map().light(x, y, LAVALIGHT);
 }
 
 void Builder::check_plan() const {
@@ -106,9 +106,11 @@ Stage Builder::build() {
     for (const Placed& thing : cave_.things) stage_.put(thing);
     for (const Exit& exit : cave_.exits) {
         if (exit.y != 0 && exit.y != height - 1) continue;
-        const int foot = exit.y == 0 ? 2 : exit.y;
-        stage_.put({exit.y == 0 ? &STAIRS_AHEAD : exit.daylight ? &STAIRS_TO_DAY : &STAIRS_BACK, exit.x - 1, foot});
-        for (int y = foot - 2; y <= foot; ++y) stage_.map().block(exit.x - 1, y), stage_.map().block(exit.x + 1, y);
+        const Piece& stairs = exit.y == 0 ? STAIRS_AHEAD : exit.daylight ? STAIRS_TO_DAY : STAIRS_BACK;
+        const int foot = std::max(exit.y, stairs.high - 1);
+        stage_.put({&stairs, exit.x - 1, foot});
+        for (int row = 0; row < stairs.high; ++row)
+            for (const int side : {-1, 1}) stage_.map().block(exit.x + side, foot - row);
     }
     for (const Ore& ore : cave_.ores)
         stage_.map().node(ore.x, ore.y,
