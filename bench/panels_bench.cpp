@@ -8,6 +8,7 @@
 #include "characters/skill_points.h"
 #include "model/item_catalogue.h"
 #include "panels/hud/minimap.h"
+#include "panels/menu/skills_view.h"
 #include "play/play.h"
 #include "rules/fixed_abilities.h"
 #include "tools/playground.h"
@@ -44,6 +45,26 @@ void open_bag(Guest& guest, int stacks) {
     guest.point({500, 260});
 }
 
+void open_skills(Guest& guest, const char* jobclass) {
+    guest.net().roster().local()->jobclass = jobclass;
+    guest.open_menu("SKILLS");
+}
+
+void open_auction(Guest& guest) {
+    guest.net().change_character([](Player& me) {
+        me.level = 10;
+        me.jobclass = "Thief";
+        me.inventory.add(*find_item("Potion"), 5);
+    });
+    guest.open_menu("INVENTORY");
+    guest.press(Key::down);
+    guest.click("AUCTION");
+    json::array rows;
+    for (int i = 0; i < 25; ++i) rows.push_back({{"auction_id", i}, {"item_id", "Oak Wand"}, {"starting_bid", i}});
+    guest.hears({{"type", "auction_snapshot"}, {"auctions", rows}});
+    if (!guest.shows("Draft:")) throw std::runtime_error("there is no draft");
+}
+
 // One row for each panel. The guest is a game master, and has the bar and the minimap before him.
 const Row ROWS[] = {
     {"the fixtures", 1.5, [](Playground&, Guest&) {}},
@@ -72,8 +93,13 @@ const Row ROWS[] = {
          guest.net().roster().local()->magic = fixed_abilities();
          guest.open_menu("MAGIC");
      }},
+    {"the menu: an archer's skills", 3, [](Playground&, Guest& guest) { open_skills(guest, "Archer"); }},
+    {"the menu: the skills of no class", 3, [](Playground&, Guest& guest) { open_skills(guest, ""); }},
     {"the menu: professions", 3, [](Playground&, Guest& guest) { guest.open_menu("PROFESSIONS"); }},
     {"the menu: party", 3, [](Playground&, Guest& guest) { guest.open_menu("PARTY"); }},
+    {"the menu: skins", 3, [](Playground&, Guest& guest) { guest.open_menu("PREMIUM SKINS"); }},
+    {"the menu: 25 listings and a draft", 3, [](Playground&, Guest& guest) { open_auction(guest); }},
+    {"the menu: the controller", 3, [](Playground&, Guest& guest) { guest.open_menu("CONTROLS"); }},
     {"the menu: the keys", 3,
      [](Playground&, Guest& guest) {
          guest.open_menu("CONTROLS");
@@ -85,6 +111,7 @@ const Row ROWS[] = {
          guest.open_menu("OPTIONS");
          for (const Key key : {Key::up, Key::up, Key::enter}) guest.press(key);
      }},
+    {"the gallery of skins", 3, [](Playground&, Guest& guest) { guest.press(Key('k')); }},
     {"the party menu", 1.5,
      [](Playground& ground, Guest& guest) {
          ground.join("Bob").go_to("wendlemoor", {13, 6});
@@ -137,6 +164,31 @@ void measure_long_lists() {
     report("a frame with 500 stacks", frame_time_with(open_bag, 500), "with 15", frame_time_with(open_bag, 15), 1.2);
 }
 
+// The view alone, from its opening to its first picture.
+void measure_opening_of_skills() {
+    struct Host final : MenuHost {
+        void show(std::string_view) override {}
+        void close() override {}
+        void log_out() override {}
+    } host;
+    constexpr Rect ROOM{390, 100, 860, 660};
+    double first = 1e12, second = 1e12;
+    for (int run = 0; run < 5; ++run) {
+        Playground ground;
+        Guest& guest = ground.join("Bob", [](Player& him) { him.jobclass = "Mage"; });
+        SkillsView view(guest.play(), host);
+        const auto open = [&] {
+            view.opened();
+            view.update(guest.play().now(), ROOM);
+            view.draw(guest.context().window.canvas(), ROOM, {});
+            view.closed();
+        };
+        first = std::min(first, best_time(open, 1));
+        second = std::min(second, best_time(open, 1));
+    }
+    report("the second opening of a tree", second, "the first", first, 0.2);
+}
+
 void measure_miniature() {
     set_log_sink([](std::string_view) {});
     const Assets assets = Assets::find();
@@ -157,6 +209,7 @@ int main() {
     bool quiet = true;
     for (const Row& row : ROWS) quiet = measure(row) && quiet;
     measure_long_lists();
+    measure_opening_of_skills();
     measure_miniature();
     return quiet ? 0 : 1;
 }

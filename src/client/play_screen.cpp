@@ -15,6 +15,7 @@
 #include "panels/hud/status_message.h"
 #include "panels/menu/first_run_sheet.h"
 #include "panels/menu/main_menu.h"
+#include "panels/menu/premium_shop.h"
 #include "panels/town/dialogue.h"
 #include "panels/town/inn_night.h"
 #include "play/actions.h"
@@ -47,6 +48,7 @@ struct PlayScreen::Panels {
     Minimap       minimap{play};
     OnlineList    online_list{play};
     PartyMenu     party_menu{play};
+    PremiumShopMenu premium_shop{play};
     StatusMessage status_message{play};
 
     PanelStack stack{
@@ -59,6 +61,7 @@ struct PlayScreen::Panels {
             &friends,
             &minimap,
             &invitation,
+            &premium_shop,
             &dialogue,
             &bar,
             &aiming,
@@ -71,6 +74,7 @@ struct PlayScreen::Panels {
             &party_menu,
             &minimap,
             &dialogue,
+            &premium_shop,
             &online_list,
             &friends,
             &first_run,
@@ -107,6 +111,7 @@ struct PlayScreen::Panels {
         {Key('5'),          Action::quick_spell, 1},
         {Key('6'),          Action::quick_spell, 2},
         {Key('f'),          Action::friends},
+        {Key('k'),          Action::premium_shop},
         {Key('t'),          Action::chat},
         {Key::tab,          Action::chat_tab},
         {Key::page_up,      Action::chat_page_up},
@@ -122,6 +127,7 @@ struct PlayScreen::Panels {
     };
     const std::vector<Role> roles{
         {"innkeeper", [](Panels& p, const Townsman& who) { p.dialogue.offer_a_bed(who); }},
+        {"premium_shop", [](Panels& p, const Townsman& who) { p.premium_shop.open(who.name); }},
     };
 
     void carry_out(Action action, int number) {
@@ -134,6 +140,7 @@ struct PlayScreen::Panels {
             case Action::aim_spell:   return bar.arm_quick_spell(number, Play::AimBy::pointer);
             case Action::quick_spell: return bar.arm_quick_spell(number, Play::AimBy::keys);
             case Action::friends:     return friends.toggle();
+            case Action::premium_shop: return premium_shop.open();
 
             case Action::chat:           return chat.start_typing();
             case Action::chat_tab:       return chat.next_tab();

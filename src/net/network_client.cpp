@@ -21,7 +21,6 @@ using Kind = RequestResult::Kind;
 
 constexpr std::size_t SHORTEST_NAME = 3, SHORTEST_PASSWORD = 4;
 constexpr auto PATIENCE_AT_THE_FORM = std::chrono::seconds(5);
-constexpr auto PATIENCE_AT_THE_SHOP = std::chrono::seconds(12);
 
 RequestResult failed(Kind kind, std::string reason) { return {kind, std::move(reason)}; }
 RequestResult lost() { return failed(Kind::no_connection, "Connection to the server was lost."); }
@@ -257,17 +256,12 @@ void NetworkClient::change_character(const std::function<void(Player&)>& change)
     send({{"type", "player_update"}, {"player_id", player->id}, {"data", std::move(data)}});
 }
 
-asio::awaitable<std::optional<json::object>> NetworkClient::select_premium_skin(std::string skin_id) {
-    json::object packet{
-        {"type", "shop_select_premium_skin"}, {"player_id", picture_.roster.local_id()}, {"skin_id", skin_id}};
-    return ask(std::move(packet), "shop_premium_skin_selected", PATIENCE_AT_THE_SHOP);
+void NetworkClient::select_premium_skin(std::string_view skin_id) {
+    send({{"type", "shop_select_premium_skin"}, {"player_id", roster().local_id()}, {"skin_id", skin_id}});
 }
 
-asio::awaitable<std::optional<json::object>> NetworkClient::select_premium_familiar(std::string familiar_id) {
-    json::object packet{{"type", "shop_select_premium_familiar"},
-                        {"player_id", picture_.roster.local_id()},
-                        {"familiar_id", familiar_id}};
-    return ask(std::move(packet), "shop_premium_familiar_selected", PATIENCE_AT_THE_SHOP);
+void NetworkClient::select_premium_familiar(std::string_view familiar_id) {
+    send({{"type", "shop_select_premium_familiar"}, {"player_id", roster().local_id()}, {"familiar_id", familiar_id}});
 }
 
 // ---- The account ----------------------------------------------------------------------------------------------------

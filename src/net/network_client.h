@@ -100,9 +100,9 @@ public:
     void change_character(const std::function<void(Player& me)>& change);
     void request_player_list() { send({{"type", "request_player_list"}}); }
     void request_quest_list() { send({{"type", "quest_list"}}); }
-    // An empty id takes the skin or familiar off. Returns the server's answer.
-    asio::awaitable<std::optional<json::object>> select_premium_skin(std::string skin_id);
-    asio::awaitable<std::optional<json::object>> select_premium_familiar(std::string familiar_id);
+    // An empty id takes the skin or familiar off. The answer waits in `PanelData::cosmetic_answer`.
+    void select_premium_skin(std::string_view skin_id);
+    void select_premium_familiar(std::string_view familiar_id);
 
     // --- Fights ---
 

@@ -10,7 +10,8 @@ enum class Action : int {
     minimap,
     online_list,
     friends,
-    chat, // he begins to type
+    premium_shop, // the gallery of skins and familiars
+    chat,         // he begins to type
     chat_tab,
     chat_page_up,
     chat_page_down,

@@ -71,9 +71,9 @@ TEST_F(CrossingTrades, ClientRecordAndTheSumOfAllThatHappenedAgree) {
     std::int64_t listed = 0, bought = 0, given = 0;
     std::set<std::string> bid_on;
     const auto buy_all = [&] {
-        for (const json::value& listing : ben.who.net.panels().market.listings) {
-            if (!bid_on.insert(*as_text(listing.at("auction_id"))).second) continue;
-            ben.who.net.send({{"type", "auction_bid"}, {"auction_id", listing.at("auction_id")}, {"amount", PRICE}});
+        for (const AuctionRow& listing : ben.who.net.panels().market.listings) {
+            if (!bid_on.insert(listing.auction_id).second) continue;
+            ben.who.net.send({{"type", "auction_bid"}, {"auction_id", listing.auction_id}, {"amount", PRICE}});
             ++bought;
         }
     };

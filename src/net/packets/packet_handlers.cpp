@@ -68,6 +68,8 @@ constexpr std::array ROUTES{
     Route{"auction_snapshot", handle_auction_snapshot},
     Route{"auction_error", handle_auction_error},
     Route{"auction_result", handle_auction_result},
+    Route{"shop_premium_skin_selected", handle_cosmetic_selected},
+    Route{"shop_premium_familiar_selected", handle_cosmetic_selected},
     Route{"leaderboard_data", handle_leaderboard},
     Route{"friend_list", handle_friend_list},
     Route{"friend_request", handle_friend_request},

@@ -90,6 +90,7 @@ void handle_quest_state(const Incoming& in);
 void handle_auction_snapshot(const Incoming& in);
 void handle_auction_error(const Incoming& in);
 void handle_auction_result(const Incoming& in);
+void handle_cosmetic_selected(const Incoming& in);
 void handle_leaderboard(const Incoming& in);
 void handle_friend_list(const Incoming& in);
 void handle_friend_request(const Incoming& in);

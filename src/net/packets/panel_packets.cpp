@@ -35,25 +35,26 @@ void handle_chat_line(const Incoming& in) {
 void handle_quest_list(const Incoming& in) { in.picture.panels.quests.read_definitions(in.packet); }
 void handle_quest_state(const Incoming& in) { in.picture.panels.quests.read_state(find(in.packet, "state")); }
 
-void handle_auction_snapshot(const Incoming& in) {
-    Market& market = in.picture.panels.market;
-    const json::array* listings = find_array(in.packet, "auctions");
-    market.listings = listings ? *listings : json::array();
-    market.message = "Listings updated.";
-    ++market.revision;
-}
+void handle_auction_snapshot(const Incoming& in) { in.picture.panels.market.read_snapshot(in.packet); }
 
 void handle_auction_error(const Incoming& in) {
-    Market& market = in.picture.panels.market;
-    market.message = "Error: " + text_or(in.packet, "message", "Auction error");
-    ++market.revision;
+    in.picture.panels.market.message = "Error: " + text_or(in.packet, "message", "Auction error");
 }
 
 void handle_auction_result(const Incoming& in) {
-    Market& market = in.picture.panels.market;
-    market.message = "Auction action ok.";
-    ++market.revision;
+    in.picture.panels.market.message = "Auction action ok.";
     in.send({{"type", "auction_snapshot"}});
+}
+
+// The choice itself has come before, as a numbered change and an update of his look.
+void handle_cosmetic_selected(const Incoming& in) {
+    const std::string kind = contains(text_or(in.packet, "type", ""), "skin") ? "skin" : "familiar";
+    std::string message = text_or(in.packet, "message", "");
+    if (message.empty()) {
+        message = bool_or(in.packet, "success", false) ? "Premium " + kind + " selected."
+                                                       : "Failed to select premium " + kind + ".";
+    }
+    in.picture.panels.cosmetic_answer = std::move(message);
 }
 
 void handle_leaderboard(const Incoming& in) {

@@ -9,6 +9,7 @@
 
 #include "base/clock.h"
 #include "base/json.h"
+#include "net/picture/market.h"
 
 namespace qm {
 
@@ -37,12 +38,6 @@ struct QuestLog {
 
     void read_definitions(const json::object& packet);
     void read_state(const json::value* state);
-};
-
-struct Market {
-    json::array listings;
-    std::string message; // how the last action ended
-    std::uint32_t revision = 0;
 };
 
 struct Leaderboard {
@@ -91,6 +86,7 @@ struct PanelData {
     std::optional<Announcement> announcement;
     std::optional<std::string> invitation; // who asks him into his party
     std::optional<std::string> status_message;
+    std::optional<std::string> cosmetic_answer; // what came of choosing a skin or a familiar
     InnStay inn;
     std::deque<std::string> dialog_queue; // lines without a speaker, shown one after the other
 

@@ -26,7 +26,7 @@ void ControlsView::draw(Canvas& canvas, const Rect& room, const Pointer&) {
     const Font& font = play_.type.menu;
     menu::write(canvas, font, "Controls", room.at(), menu::HEADING);
     int y = draw_tabs(canvas, {room.x, room.y + 24});
-    if (tab_ == Tab::controller) return;
+    if (tab_ == Tab::controller) return controller_.draw(canvas, {room.x, y, room.w, room.bottom() - 28 - y});
     y = menu::write_wrapped(canvas, font, "Quick reference for movement, menus, chat, and player list.", {room.x, y},
                             room.w, 22, menu::NOTE);
     draw_controls_help(canvas, font, play_.type.menu_small, {room.x, y, room.w, room.bottom() - 10 - y});

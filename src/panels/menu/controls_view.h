@@ -1,5 +1,6 @@
 #pragma once
 
+#include "panels/menu/controller_panel.h"
 #include "panels/menu/view.h"
 #include "ui/click_areas.h"
 
@@ -22,6 +23,7 @@ private:
 
     Tab tab_ = Tab::controller;
     ClickAreas<Tab> tabs_;
+    ControllerPanel controller_{play_};
 };
 
 } // namespace qm

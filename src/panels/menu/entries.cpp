@@ -2,13 +2,16 @@
 
 #include <algorithm>
 
+#include "panels/menu/auction_view.h"
 #include "panels/menu/controls_view.h"
+#include "panels/menu/cosmetics_view.h"
 #include "panels/menu/inventory_view.h"
 #include "panels/menu/logout_view.h"
 #include "panels/menu/magic_view.h"
 #include "panels/menu/options_view.h"
 #include "panels/menu/party_view.h"
 #include "panels/menu/professions_view.h"
+#include "panels/menu/skills_view.h"
 #include "panels/menu/status_view.h"
 #include "panels/menu/tint_picker.h"
 #include "panels/menu/vanity_view.h"
@@ -27,8 +30,11 @@ constexpr MenuEntry ENTRIES[] = {
     {"vanity",        make<VanityView>},
     {"inventory",     make<InventoryView>},
     {"magic",         make<MagicView>},
+    {"skills",        make<SkillsView>, MenuEntry::TALL},
     {"professions",   make<ProfessionsView>},
     {"party",         make<PartyView>},
+    {"premium_skins", make<CosmeticsView>},
+    {"auction",       make<AuctionView>, MenuEntry::TALL, AuctionView::LEVEL},
     {"controls",      make<ControlsView>},
     {"options",       make<OptionsView>},
     {"logout",        make<LogoutView>},

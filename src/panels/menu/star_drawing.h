@@ -1,0 +1,12 @@
+#pragma once
+
+#include "base/clock.h"
+#include "engine/canvas.h"
+#include "panels/menu/star_chart.h"
+
+namespace qm {
+
+// Everything but the night behind it. The selected star pulses with the time.
+void draw_star_chart(Canvas& canvas, const StarChart& chart, const Font& font, Tick now);
+
+} // namespace qm

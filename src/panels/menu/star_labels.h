@@ -1,0 +1,11 @@
+#pragma once
+
+#include "panels/menu/star_chart.h"
+
+namespace qm {
+
+// Gives the tags and labels their places in a chart whose stars have theirs. None covers a star or another name: the
+// selected star chooses first, then the branches, then the other stars, and who finds no room is left out.
+void write_names(StarChart& chart, const Constellation& sky, const Font& font);
+
+} // namespace qm

@@ -1,0 +1,219 @@
+#include <fmt/format.h>
+#include <gmock/gmock.h>
+
+#include "model/item_catalogue.h"
+#include "net/network_client.h"
+#include "tools/playground.h"
+
+namespace qm {
+namespace {
+
+using testing::IsEmpty;
+using testing::SizeIs;
+
+constexpr Rect ROOM{390, 100, 860, 660};
+
+Guest& trader(Playground& ground, const std::string& name, int potions) {
+    return ground.join(name, [=](Player& who) {
+        who.level = 10;
+        who.jobclass = "Thief";
+        who.gold = 1000;
+        who.inventory = {};
+        if (potions > 0) who.inventory.add(*find_item("Potion"), potions);
+    });
+}
+
+std::int64_t potions_of(Guest& guest) {
+    const auto& stacks = guest.me().inventory.stacks;
+    return stacks.empty() ? 0 : stacks.at(0).quantity;
+}
+
+// From the open menu. What is for sale is what the keys reached last in the bag.
+void begin_draft(Guest& guest) {
+    guest.click("INVENTORY");
+    guest.press(Key::down);
+    guest.click("AUCTION");
+}
+
+// On the track of the slider whose label begins so; `part` is from 0 to 1.
+Point on_slider(Guest& guest, std::string_view label, double part) {
+    return {ROOM.x + int(500 * part), guest.place_of(label).value().y + 23};
+}
+
+void lists(Guest& seller, int quantity, int bid, json::value buyout) {
+    seller.sends({{"type", "auction_list"},
+                  {"item_id", "Potion"},
+                  {"quantity", quantity},
+                  {"starting_bid", bid},
+                  {"buyout", std::move(buyout)}});
+}
+
+void expect_all_within_the_panel(Guest& guest) {
+    const auto all = guest.written();
+    const auto title = std::ranges::find(all, "AUCTION HOUSE", &Hands::Written::text);
+    ASSERT_NE(title, all.end());
+    for (auto one = title; one != all.end() && !(one - 1)->text.ends_with("adjust qty/price)"); ++one) {
+        EXPECT_EQ(one->place.cut(ROOM.inset(-2)), one->place) << one->text;
+    }
+}
+
+TEST(AuctionView, AnnListsThreePotionsAndBobBidsAndBuysThemOut) {
+    Playground ground;
+    Guest &ann = trader(ground, "Ann", 5), &bob = trader(ground, "Bob", 0);
+    ann.press(Key('x'));
+    begin_draft(ann);
+    EXPECT_TRUE(ann.shows("Draft: 1x Potion  Bid: 100  Buyout: 200") && ann.shows("BUYOUT: 200 (x2)"));
+    ann.drag(on_slider(ann, "QTY:", 0), on_slider(ann, "QTY:", 0.5));
+    ann.drag(on_slider(ann, "BUYOUT:", 0.11), on_slider(ann, "BUYOUT:", 1.3));
+    EXPECT_TRUE(ann.shows("BUYOUT: 1000 (x10)"));
+    ann.click(on_slider(ann, "BUYOUT:", 0.22));
+    ann.press(Key::escape);
+    ann.press(Key::enter);
+    EXPECT_TRUE(ann.shows("Draft: 3x Potion  Bid: 100  Buyout: 300"));
+    ann.press(Key::enter);
+    EXPECT_FALSE(ann.shows("Draft:"));
+    EXPECT_EQ(potions_of(ann), 2);
+
+    bob.open_menu("AUCTION");
+    EXPECT_TRUE(bob.shows("3x Potion  BID:100  BUY:300  TOP:-  ENDS:59"));
+    bob.press(Key('b'));
+    EXPECT_TRUE(ann.shows("BID:111  BUY:300  TOP:Bob")); // the house raises it by a tenth
+    bob.press(Key('b'));
+    EXPECT_TRUE(bob.shows("Error: you are already the highest bidder"));
+    EXPECT_EQ(bob.sent("auction_bid").back().at("amount"), 112);
+    // The highest bidder has to be outbid before he can buy.
+    trader(ground, "Cid", 0)
+        .sends({{"type", "auction_bid"},
+                {"auction_id", bob.net().panels().market.listings.at(0).auction_id},
+                {"amount", 120}});
+    bob.press(Key('p'));
+    ground.pass(100ms);
+    EXPECT_TRUE(bob.shows("No active listings."));
+    for (int login = 0; login < 2; ++login) {
+        EXPECT_EQ(std::pair(potions_of(ann), ann.me().gold), std::pair(2L, 1294L)); // less the fee
+        EXPECT_EQ(std::pair(potions_of(bob), bob.me().gold), std::pair(3L, 700L));
+        ann.log_in_again();
+        bob.log_in_again();
+    }
+}
+
+TEST(AuctionView, AListingThatIsNotHeardOrRefusedCostsNothing) {
+    Playground ground;
+    Guest& ann = trader(ground, "Ann", 5);
+    ann.press(Key('x'));
+    begin_draft(ann);
+    ann.delay = 1h;
+    ann.press(Key('l'));
+    EXPECT_THAT(ann.sent("auction_list"), SizeIs(1));
+    ann.hears({{"type", "auction_error"}, {"message", "The auction house is full."}});
+    EXPECT_TRUE(ann.shows("Error: The auction house is full."));
+    EXPECT_EQ(potions_of(ann), 5);
+    ann.delay = 0ms;
+    ann.log_in_again();
+    EXPECT_EQ(potions_of(ann), 5);
+}
+
+TEST(AuctionView, ADraftFollowsTheBagAndAfterItReturnBids) {
+    Playground ground;
+    Guest &ann = trader(ground, "Ann", 5), &bob = trader(ground, "Bob", 1);
+    lists(bob, 1, 50, nullptr);
+    ann.press(Key('x'));
+    begin_draft(ann);
+    ann.press(Key('b'));
+    ann.press(Key('p'));
+    ann.press(Key::backspace);
+    EXPECT_TRUE(ann.shows("Listing cancelled.") && !ann.shows("Draft:"));
+    ann.key_down(Key::enter);
+    ann.key_repeats(Key::enter);
+    ann.key_up(Key::enter);
+    ann.frame();
+    const auto bids = ann.sent("auction_bid");
+    ASSERT_THAT(bids, SizeIs(1));
+    EXPECT_EQ(bids[0].at("amount"), 50);
+    EXPECT_THAT(ann.sent("auction_list"), IsEmpty());
+
+    // A drag that Escape has cut short is over.
+    begin_draft(ann);
+    const Point far_end = on_slider(ann, "QTY:", 0.99), near_end = on_slider(ann, "QTY:", 0);
+    ann.button_down(far_end);
+    ann.press(Key::escape);
+    ann.button_up(far_end);
+    ann.press(Key::enter);
+    ann.point(near_end);
+    EXPECT_TRUE(ann.shows("Draft: 5x Potion"));
+    lists(ann, 3, 10, nullptr);
+    EXPECT_TRUE(ann.shows("Draft: 2x Potion"));
+    lists(ann, 2, 10, nullptr);
+    EXPECT_FALSE(ann.shows("Draft:"));
+}
+
+json::object snapshot_of(int first, int end) {
+    json::array rows;
+    for (int i = first; i < end; ++i) {
+        rows.push_back({{"auction_id", std::to_string(i)},
+                        {"item_id", item_catalogue().at(std::size_t(7 * i)).item->name},
+                        {"starting_bid", 10 + i},
+                        {"buyout", 500 + i}});
+    }
+    return {{"type", "auction_snapshot"}, {"auctions", rows}};
+}
+
+TEST(AuctionView, TheCursorStaysOnItsListingInALongListThatChanges) {
+    Playground ground;
+    Guest& ann = trader(ground, "Ann", 5);
+    ann.open_menu("AUCTION");
+    EXPECT_THAT(ann.sent("auction_snapshot"), SizeIs(1));
+    ann.delay = 1h;
+    ann.hears(snapshot_of(0, 25));
+    ann.press(Key::up);
+    EXPECT_TRUE(ann.shows("Showing 6-25 of 25"));
+    expect_all_within_the_panel(ann);
+
+    const auto bought_after = [&](const json::object& snapshot) {
+        ann.key_down(Key('p')); // in the same frame as the packet
+        ann.key_up(Key('p'));
+        ann.hears(snapshot);
+        return ann.sent("auction_bid").at(0).at("auction_id");
+    };
+    ann.press(Key::up);
+    EXPECT_EQ(bought_after(snapshot_of(3, 28)), "23");
+    EXPECT_EQ(bought_after(snapshot_of(3, 10)), "9");
+
+    ann.hears(snapshot_of(0, 25));
+    begin_draft(ann);
+    ann.point(ann.place_of("BID:19").value().centre());
+    ann.photograph("auction");
+    EXPECT_TRUE(ann.shows("BID:19") && ann.shows("Listings updated."));
+    expect_all_within_the_panel(ann);
+}
+
+TEST(AuctionView, DamagedListingsAreShownAsFarAsTheyGo) {
+    Playground ground;
+    Guest& ann = trader(ground, "Ann", 0);
+    ann.open_menu("AUCTION");
+    const std::string endless(5000, 'W');
+    const json::array rows{
+        7,
+        json::object{},
+        {{"item_id", endless}, {"current_bidder", endless}, {"starting_bid", 31}, {"ends_at", 1e300}},
+        {{"item_id", "Oak Wand"}, {"item_rarity", "epic"}, {"item_payload", {{"name", "?"}, {"type", 3}}}},
+    };
+    ann.hears({{"type", "auction_snapshot"}, {"auctions", rows}});
+    const auto& listings = ann.net().panels().market.listings;
+    ASSERT_THAT(listings, SizeIs(3));
+    EXPECT_EQ(listings[2].item, *find_item("Oak Wand"));
+    EXPECT_EQ(listings[2].rarity, "epic");
+    EXPECT_TRUE(ann.shows("...  BID:31  BUY:-  TOP:WWW") && ann.shows("ENDS:1000000000s"));
+    expect_all_within_the_panel(ann);
+    ann.point(ann.place_of("Oak Wand").value().centre());
+    EXPECT_TRUE(ann.shows("SLOT: WEAPON"));
+
+    ann.hears({{"type", "auction_snapshot"}, {"auctions", nullptr}});
+    for (const Key key : {Key::down, Key::enter, Key('p')}) ann.press(key);
+    EXPECT_TRUE(ann.shows("No active listings."));
+    EXPECT_THAT(ann.sent("auction_bid"), IsEmpty());
+    EXPECT_EQ(ground.logged("[MENU]["), 0);
+}
+
+} // namespace
+} // namespace qm
