@@ -86,6 +86,11 @@ Pixels scale_smooth(const Image& image, Size size) {
     return result;
 }
 
+constexpr Pixel average(Pixel a, Pixel b, Pixel c, Pixel d) {
+    const auto of_pairs = [=](auto pair) { return (pair(a) + pair(b) + pair(c) + pair(d) + 0x00020002) >> 2 & CHANNEL_PAIR; };
+    return of_pairs(blue_red) | of_pairs(green_alpha) << 8;
+}
+
 // Each row of the picture through one of the row loops.
 template <class Step>
 Image by_rows(const Image& image, Step step) {
@@ -109,6 +114,18 @@ Image scaled(const Image& image, Size size, Scaling scaling) {
     for (int y = 0; y < size.h; ++y) {
         const Pixel* from = image.row(lines[std::size_t(y)]);
         std::transform(columns.begin(), columns.end(), result.row(y), [from](int x) { return from[x]; });
+    }
+    return Image(std::move(result));
+}
+
+Image halved(const Image& image) {
+    if (image.width() < 2 || image.height() < 2) return image;
+    Pixels result({image.width() / 2, image.height() / 2});
+    const int width = result.size.w;
+    for (int y = 0; y < result.size.h; ++y) {
+        const Pixel *upper = image.row(2 * y), *lower = image.row(2 * y + 1);
+        Pixel* to = result.row(y);
+        for (int x = 0; x < width; ++x) to[x] = average(upper[2 * x], upper[2 * x + 1], lower[2 * x], lower[2 * x + 1]);
     }
     return Image(std::move(result));
 }

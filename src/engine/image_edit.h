@@ -15,6 +15,8 @@ enum class Scaling { nearest, smooth };
 
 // Each side at least one pixel; no picture stays none.
 Image scaled(const Image& image, Size size, Scaling scaling = Scaling::nearest);
+// Each pixel the average of four, and many times quicker than `scaled` does it. An odd side loses its last pixel.
+Image halved(const Image& image);
 // Counter-clockwise, in a picture large enough for its corners.
 Image rotated(const Image& image, double degrees, Scaling scaling = Scaling::smooth);
 Image flipped(const Image& image, bool left_right, bool up_down = false);

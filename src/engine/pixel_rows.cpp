@@ -2,6 +2,10 @@
 
 #include <algorithm>
 
+#ifdef __SSE2__
+#include <emmintrin.h>
+#endif
+
 #include "engine/pixel_math.h"
 
 // Each loop is compiled twice and the better one picked when the program starts. Address checking starts later than
@@ -46,6 +50,23 @@ constexpr Pixel max_rgb(Pixel below, Pixel above) {
 
 constexpr Pixel multiply_rgb(Pixel below, Pixel above) { return multiplied(below, above | 0xFF000000); }
 
+// The mixture of two neighbours in one row and the two below them. No compiler finds that both columns fit into one
+// vector, which makes it twice as quick; the result is the same.
+inline Pixel between_four(const Pixel* upper, const Pixel* lower, std::uint32_t to_right, std::uint32_t to_bottom) {
+#ifdef __SSE2__
+    const auto both = [](const Pixel* two) { return _mm_unpacklo_epi8(_mm_loadu_si64(two), _mm_setzero_si128()); };
+    const auto mix = [](__m128i first, __m128i second, std::uint32_t weight) {
+        const __m128i way = _mm_mullo_epi16(_mm_sub_epi16(second, first), _mm_set1_epi16(short(weight)));
+        return _mm_srli_epi16(_mm_add_epi16(_mm_add_epi16(_mm_slli_epi16(first, 8), _mm_set1_epi16(128)), way), 8);
+    };
+    const __m128i columns = mix(both(upper), both(lower), to_bottom);
+    const __m128i result = mix(columns, _mm_srli_si128(columns, 8), to_right);
+    return Pixel(_mm_cvtsi128_si32(_mm_packus_epi16(result, result)));
+#else
+    return mixed(mixed(upper[0], lower[0], to_bottom), mixed(upper[1], lower[1], to_bottom), to_right);
+#endif
+}
+
 // One loop for each kind: only a whole function can be compiled twice.
 #define QM_JOIN(name, joined)                                                                                  \
     QM_VECTORISED void name(Pixel* __restrict below, std::ptrdiff_t below_step, const Pixel* __restrict above, \
@@ -55,12 +76,31 @@ constexpr Pixel multiply_rgb(Pixel below, Pixel above) { return multiplied(below
         }                                                                                                      \
     }
 
-QM_JOIN(join_alpha, over)
+QM_JOIN(blend_alpha, over)
 QM_JOIN(join_add_rgb, add_rgb)
 QM_JOIN(join_add_rgba, add_rgba)
 QM_JOIN(join_multiply_rgb, multiply_rgb)
 QM_JOIN(join_multiply_rgba, multiplied)
 QM_JOIN(join_max_rgb, max_rgb)
+
+QM_VECTORISED bool is_opaque(const Pixel* pixels, int count) {
+    Pixel all = 0xFF000000;
+    for (int i = 0; i < count; ++i) all &= pixels[i];
+    return all == 0xFF000000;
+}
+
+// The long opaque rows of a backdrop are simply copied. For a sprite's it isn't worth looking.
+void join_alpha(Pixel* below, std::ptrdiff_t below_step, const Pixel* above, std::ptrdiff_t above_step, int width,
+                int height) {
+    constexpr int LONG_ROW = 512;
+    for (; width >= LONG_ROW && height > 0 && above[0] >> 24 == 255 && is_opaque(above, width); --height) {
+        std::copy_n(above, width, below);
+        if (height == 1) return;
+        below += below_step;
+        above += above_step;
+    }
+    blend_alpha(below, below_step, above, above_step, width, height);
+}
 
 } // namespace
 
@@ -122,15 +162,10 @@ QM_VECTORISED void follow(Pixel* __restrict out, const Pixel* __restrict picture
     }
 }
 
-QM_VECTORISED void follow_smoothly(Pixel* __restrict out, const Pixel* __restrict picture, int row_step, Way way,
-                                   int count) {
-    for (int i = 0; i < count; ++i) {
-        const int x = way.x + i * way.step_x, y = way.y + i * way.step_y;
-        const int at = (y >> 16) * row_step + (x >> 16);
-        const auto to_right = std::uint32_t(x >> 8 & 255), to_bottom = std::uint32_t(y >> 8 & 255);
-        const Pixel left = mixed(picture[at], picture[at + row_step], to_bottom);
-        const Pixel right = mixed(picture[at + 1], picture[at + row_step + 1], to_bottom);
-        out[i] = mixed(left, right, to_right);
+void follow_smoothly(Pixel* out, const Pixel* picture, int row_step, Way way, int count) {
+    for (int i = 0; i < count; ++i, way.x += way.step_x, way.y += way.step_y) {
+        const Pixel* upper = picture + std::ptrdiff_t(way.y >> 16) * row_step + (way.x >> 16);
+        out[i] = between_four(upper, upper + row_step, std::uint32_t(way.x >> 8 & 255), std::uint32_t(way.y >> 8 & 255));
     }
 }
 

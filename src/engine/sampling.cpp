@@ -1,5 +1,6 @@
 #include "engine/sampling.h"
 
+#include <algorithm>
 #include <cmath>
 #include <numbers>
 
@@ -7,6 +8,18 @@
 #include "engine/pixel_rows.h"
 
 namespace qm {
+
+namespace {
+
+// Of the places `start + i * step`, keeps those that lie on a side of this length or close to it.
+void narrow_to_picture(int& begin, int& end, float start, float step, int length) {
+    if (step == 0) return;
+    const double enters = (-2.0 - start) / step, leaves = (length + 2.0 - start) / step;
+    begin = int(std::clamp<double>(std::min(enters, leaves), begin, end));
+    end = int(std::clamp<double>(std::max(enters, leaves) + 1, begin, end));
+}
+
+} // namespace
 
 std::vector<int> nearest_steps(int from, int to) {
     std::vector<int> result(std::size_t(to), 0);
@@ -51,10 +64,15 @@ void TurnedSampler::row(Pixel* out, int x, int y, int count) const {
                y_at(i) < float(image_.height() - rim);
     };
     int begin = 0, end = count;
-    while (begin < end && !is_inside(begin)) ++begin;
-    while (begin < end && !is_inside(end - 1)) --end;
-    for (int i = 0; i < begin; ++i) out[i] = sample(x_at(i), y_at(i));
-    for (int i = end; i < count; ++i) out[i] = sample(x_at(i), y_at(i));
+    // And the corners that a turned picture leaves free need no look at all.
+    if (!straight_) {
+        narrow_to_picture(begin, end, start_x, along_x_, image_.width());
+        narrow_to_picture(begin, end, start_y, along_y_, image_.height());
+        std::fill(out, out + begin, 0);
+        std::fill(out + end, out + count, 0);
+    }
+    for (; begin < end && !is_inside(begin); ++begin) out[begin] = sample(x_at(begin), y_at(begin));
+    for (; begin < end && !is_inside(end - 1); --end) out[end - 1] = sample(x_at(end - 1), y_at(end - 1));
     if (begin == end) return;
     const auto parts = [](float value) { return int(std::lround(value * 65536)); };
     const rows::Way way{parts(x_at(begin)), parts(y_at(begin)), parts(along_x_), parts(along_y_)};

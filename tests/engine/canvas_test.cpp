@@ -6,6 +6,7 @@
 #include <limits>
 #include <numbers>
 
+#include "engine/image_edit.h"
 #include "engine/software/software_canvas.h"
 
 namespace {
@@ -215,6 +216,32 @@ TEST(Canvas, TurnsScalesAndLeansPictures) {
         EXPECT_EQ(canvas.pixels().row(c.lit.y)[c.lit.x], to_pixel(WHITE)) << c.what;
         EXPECT_EQ(canvas.pixels().row(c.dark.y)[c.dark.x], 0u) << c.what;
     }
+}
+
+TEST(Canvas, SkipsOnlyTheEmptyMarginsOfAScaledPicture) {
+    SoftwareCanvas sprite({16, 16});
+    sprite.fill({3, 5, 7, 6}, WHITE);
+    sprite.fill({4, 6, 2, 2}, {255, 0, 0});
+    const Image picture = sprite.take();
+    for (const int side : {5, 15, 16, 17, 32, 61}) {
+        for (const bool mirrored : {false, true}) {
+            SoftwareCanvas drawn({side, side});
+            drawn.draw(picture, drawn.area(), {.flip_x = mirrored});
+            const Image wanted = flipped(scaled(picture, {side, side}), mirrored);
+            EXPECT_EQ(drawn.pixels().data, SoftwareCanvas(wanted).pixels().data) << side << " " << mirrored;
+        }
+    }
+}
+
+TEST(Canvas, AWidePictureIsCopiedOnlyAsFarAsItIsOpaque) {
+    Pixels pixels({600, 3});
+    std::ranges::fill(pixels.data, to_pixel(WHITE));
+    pixels.row(1)[599] = 0;
+    SoftwareCanvas canvas({600, 3});
+    canvas.clear({255, 0, 0});
+    canvas.draw(Image(std::move(pixels)), Point{});
+    EXPECT_EQ(std::ranges::count(canvas.pixels().data, to_pixel(WHITE)), 3 * 600 - 1);
+    EXPECT_EQ(canvas.pixels().row(1)[599], to_pixel({255, 0, 0}));
 }
 
 TEST(Canvas, StaysWithinItsClipWhateverIsDrawn) {

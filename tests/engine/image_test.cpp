@@ -97,6 +97,14 @@ TEST(ImageEdit, ScalingKeepsAnEvenColourAndAveragesWhatShrinks) {
     EXPECT_EQ(doubled.at(2, 0), 0u);
 }
 
+TEST(ImageEdit, HalvingAveragesFourPixels) {
+    const Image half = halved(dots({5, 3}, {{{0, 0}, WHITE}, {{1, 1}, WHITE}, {{3, 1}, {255, 0, 0}}, {{4, 2}, WHITE}}));
+    ASSERT_EQ(half.size(), (Size{2, 1}));
+    EXPECT_EQ(half.at(0, 0), 0x80808080);
+    EXPECT_EQ(half.at(1, 0), 0x40400000u);
+    EXPECT_EQ(halved(half).size(), half.size());
+}
+
 TEST(ImageEdit, TurnsCounterClockwise) {
     const Image right = dots({3, 1}, {{{2, 0}, WHITE}});
     const Image up = rotated(right, 90, Scaling::nearest);

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 #include "engine/pixel_rows.h"
 #include "engine/sampling.h"
@@ -32,6 +33,14 @@ private:
 
 bool needs_sampling(Size picture, const Rect& target, const DrawOptions& options) {
     return options.angle != 0 || (options.smooth && target.size() != picture);
+}
+
+// Where the filled part of a picture comes to lie when it is scaled and mirrored. A pixel too much does no harm.
+Rect scaled_box(const Rect& filled, Size from, Size to, const DrawOptions& options) {
+    if (from == to && !options.flip_x) return filled;
+    const auto scale = [](int place, int old_side, int side) { return int(std::int64_t(place) * side / old_side); };
+    const int left = scale(filled.x, from.w, to.w), right = std::min(to.w, scale(filled.right(), from.w, to.w) + 1);
+    return {options.flip_x ? to.w - right : left, 0, right - left, to.h};
 }
 
 } // namespace
@@ -66,7 +75,7 @@ void SoftwareCanvas::put_image(const Image& image, const Rect& target, const Dra
     if (needs_sampling(image.size(), target, options)) {
         put_turned(image, target, options);
     } else {
-        put_rows(image, target.size() == image.size() ? image.visible() : Rect(), target, options);
+        put_rows(image, image.visible(), target, options);
     }
 }
 
@@ -94,7 +103,8 @@ void SoftwareCanvas::put_rows(const PixelView& image, const Rect& filled, const 
 
     // Empty margins are skipped, except where emptiness darkens or cuts out.
     const bool margins_matter = options.blend == Blend::multiply_rgb || options.blend == Blend::multiply_rgba;
-    const Rect box = as_it_is && !margins_matter ? filled : Rect{0, 0, target.w, target.h};
+    const Rect source = margins_matter ? Rect{0, 0, image.width(), image.height()} : filled;
+    const Rect box = scaled_box(source, image.size(), target.size(), options);
 
     if (as_it_is && !leans && !options.flip_y && !colouring.changes()) {
         // Most sprites go this way, all their rows in one call.
@@ -115,13 +125,15 @@ void SoftwareCanvas::put_rows(const PixelView& image, const Rect& filled, const 
     if (height <= 0) return;
     const int first = std::max(clip().y, int(std::floor(std::min(top, float(target.y)))));
     const int end = std::min(clip().bottom(), target.bottom());
+    int last_line = -1;
+    const Pixel* ready = nullptr; // that line, as it is joined: an enlarged picture repeats it
     for (int y = first; y < end; ++y) {
         const float down = (float(y) + 0.5f - top) / height; // from 0 at the top edge to 1 at the bottom
         if (down < 0) continue;
         int line = target.h == image.height() && !leans ? y - target.y : int(down * float(image.height()));
         line = std::min(line, image.height() - 1);
         if (options.flip_y) line = image.height() - 1 - line;
-        if (as_it_is && (line < box.y || line >= box.bottom())) continue;
+        if (line < source.y || line >= source.bottom()) continue;
 
         const int shift = leans ? int(std::lround(options.lean.x * (1 - down))) : 0;
         const int left = std::max(clip().x, target.x + shift + box.x);
@@ -130,16 +142,16 @@ void SoftwareCanvas::put_rows(const PixelView& image, const Rect& filled, const 
         if (count <= 0) continue;
 
         const int skipped = left - target.x - shift;
-        const Pixel* from = image.row(line);
-        if (as_it_is) {
-            from += skipped;
-        } else {
-            row_.resize(std::size_t(count));
-            const int* column = columns.data() + skipped;
-            for (int i = 0; i < count; ++i) row_[std::size_t(i)] = from[column[i]];
-            from = row_.data();
+        if (line != std::exchange(last_line, line) || leans) {
+            const Pixel* from = image.row(line);
+            if (!as_it_is) {
+                row_.resize(std::size_t(count));
+                const int* column = columns.data() + skipped;
+                for (int i = 0; i < count; ++i) row_[std::size_t(i)] = from[column[i]];
+            }
+            ready = colouring.apply(as_it_is ? from + skipped : row_.data(), count, coloured_);
         }
-        join(pixels_.row(y) + left, 0, colouring.apply(from, count, coloured_), 0, count, 1);
+        join(pixels_.row(y) + left, 0, ready, 0, count, 1);
     }
 }
 
