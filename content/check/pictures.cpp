@@ -216,6 +216,22 @@ void check_doll(const World& world, Report& report) {
     }
 }
 
+// A fight shows these cells of everything that is worn as they are: the stance, the swing and the spin of a victory.
+// One that is empty would make the thing vanish for a moment. (Too large a cell is a sheet of the wrong size.)
+void check_battle_cells(const World& world, Report& report) {
+    constexpr int SIDE = 64, COLUMNS = 4;
+    for (const auto& [name, bytes] : world.data().all()) {
+        const bool worn = name.starts_with("tiles/player/accessories/") || name.starts_with("tiles/player/acessories/") ||
+                          name.starts_with("tiles/player/vanity/") || name.starts_with("tiles/player/hair/");
+        const bool body = name == "tiles/player/base.png" || (name.starts_with("tiles/player/") && name.ends_with("_new.png"));
+        if (!(worn || body) || !name.ends_with(".png")) continue;
+        const paint::Canvas sheet = paint::read_png(bytes);
+        for (const int tile : {19, 28, 29, 30, 1, 5, 9, 13, 16, 17})
+            if (lowest_row(sheet.part(tile % COLUMNS * SIDE, tile / COLUMNS * SIDE, SIDE, SIDE)) < 0)
+                report.add(name, ": row ", tile / COLUMNS, ", column ", tile % COLUMNS, " is empty, but fights show it");
+    }
+}
+
 } // namespace
 
 void check_pictures(const World& world, Report& report) {
@@ -223,6 +239,7 @@ void check_pictures(const World& world, Report& report) {
     check_sizes(world, report);
     check_feet(world, report);
     check_doll(world, report);
+    check_battle_cells(world, report);
 }
 
 } // namespace check

@@ -6,6 +6,7 @@
 #include "air.h"
 #include "backdrops.h"
 #include "controller.h"
+#include "foreground.h"
 #include "icons.h"
 #include "logo.h"
 
@@ -15,10 +16,10 @@ void write_all(const output::Place& data) {
     paint::write_png(data / "login/QMlogo.png", logo());
     // A map shows the backdrop of its own name, else the one whose name is part of it, else the default.
     const std::pair<const char*, paint::Canvas (*)()> backdrops[] = {
-        {"plains", plains},          {"default", fen}, {"forest", forest}, {"snow", snow},
-        {"mountain", mountain_pass}, {"town", town},   {"cave", cave},     {"volcano", volcano}};
+        {"plains", plains}, {"default", fen}, {"forest", forest},  {"mountain", mountain_pass},
+        {"town", town},     {"cave", cave},   {"volcano", volcano}};
     for (const auto& [name, picture] : backdrops)
-        paint::write_png(data / "scene" / (std::string(name) + ".png"), picture());
+        paint::write_png(data / "scene" / (std::string(name) + ".png"), with_shaded_foreground(picture()));
     paint::write_png(data / "tiles/menu/QMIcon.png", game_icon());
     paint::write_png(data / "tiles/menu/controller_diagram_full.png", controller());
     write_clouds(data / "tiles/clouds");

@@ -134,6 +134,13 @@ const Damage DAMAGES[] = {
          data.replace("monsters/bat.png", paint::png(sheet));
      },
      "monsters/bat.png: the feet of row 0, column 1"},
+    {"hair that vanishes in the battle stance",
+     [](Files& data) {
+         paint::Canvas sheet = paint::read_png(*data.find("tiles/player/hair/Female_Hair1.png"));
+         sheet.rect(192, 256, 64, 64, paint::CLEAR);
+         data.replace("tiles/player/hair/Female_Hair1.png", paint::png(sheet));
+     },
+     "Female_Hair1.png: row 4, column 3 is empty"},
     {"a tile beyond its tileset",
      [](Files& data) {
          set(data, {"route1", "object1", 5, 6}, object{{"tileset", "tileset.png"}, {"index", 640}});
