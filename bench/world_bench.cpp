@@ -1,7 +1,6 @@
 // What a frame of the town costs, beside things done in the same run: machines differ, ratios don't.
 //
 //     world_bench [FOLDER]     with the game's data in that folder
-#include <SDL2/SDL.h>
 #include <fmt/format.h>
 
 #include "base/log.h"
@@ -9,6 +8,7 @@
 #include "best_time.h"
 #include "engine/effect_sheets.h"
 #include "engine/software/software_canvas.h"
+#include "sdl_blend.h"
 #include "sky_frames.h"
 #include "world/world.h"
 
@@ -18,17 +18,6 @@ using namespace qm;
 using namespace std::chrono_literals;
 
 constexpr Size SCREEN{1280, 768};
-
-double full_screen_blend() {
-    SDL_Surface* above = SDL_CreateRGBSurfaceWithFormat(0, SCREEN.w, SCREEN.h, 32, SDL_PIXELFORMAT_ARGB8888);
-    SDL_Surface* screen = SDL_CreateRGBSurfaceWithFormat(0, SCREEN.w, SCREEN.h, 32, SDL_PIXELFORMAT_RGB888);
-    SDL_FillRect(above, nullptr, 0x80406080);
-    SDL_SetSurfaceBlendMode(above, SDL_BLENDMODE_BLEND);
-    const double time = best_time([&] { SDL_BlitSurface(above, nullptr, screen, nullptr); });
-    SDL_FreeSurface(above);
-    SDL_FreeSurface(screen);
-    return time;
-}
 
 // Strangers who walk about the north of the town, each in his own hair.
 class Crowded {
@@ -140,7 +129,7 @@ int main(int argc, char** argv) {
         for (int i = 0; i < 100; ++i) town.frame(canvas); // until all has been seen
         return best_time([&] { town.frame(canvas); }, 200);
     };
-    report("a frame with 40 players", time_with(40), "one full-screen blend of SDL", full_screen_blend(), 4);
+    report("a frame with 40 players", time_with(40), "one full-screen blend of SDL", sdl_blend_time(SCREEN), 4);
     const double few = time_with(10);
     report("a frame with 100 players", time_with(100), "with 10", few, 2);
 

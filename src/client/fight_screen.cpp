@@ -1,7 +1,8 @@
 #include "client/fight_screen.h"
 
+#include "app/client_context.h"
+#include "battle/balance.h"
 #include "battle/battle.h"
-#include "client/fight_text.h"
 #include "net/network_client.h"
 #include "play/play.h"
 #include "ui/presses.h"
@@ -28,9 +29,20 @@ MenuKey meaning_of(Key key) {
     return MenuKey::other;
 }
 
+battle_view::Circumstances circumstances_of(const Play& play, Tick now) {
+    battle_view::Circumstances around{.tints = play.context.options.is_on("Tint Overlay"),
+                                      .shakes = play.context.options.is_on(option::SCREEN_SHAKE)};
+    if (const auto& clock = play.net.mirror().clock())
+        around.time_of_day = clock->at(now) / ClockReading::SECONDS_OF_DAY;
+    return around;
+}
+
 } // namespace
 
-FightScreen::FightScreen(Play& play, std::function<void()> begins) : play_(play), begins_(std::move(begins)) {
+FightScreen::FightScreen(Play& play, std::function<void()> begins)
+    : play_(play),
+      begins_(std::move(begins)),
+      view_({play.type.menu, play.type.menu_small, play.context.sheets, play.context.wardrobe, play.context.effects}) {
     play_.net.watch_fights(this);
 }
 
@@ -39,7 +51,13 @@ FightScreen::~FightScreen() { play_.net.watch_fights(nullptr); }
 bool FightScreen::shows_defeat() const { return battle_ && battle_->state() == BattleState::defeat; }
 
 void FightScreen::close_defeat() {
-    if (shows_defeat()) battle_.reset();
+    if (shows_defeat()) close();
+}
+
+void FightScreen::close() {
+    battle_.reset();
+    intro_.reset();
+    view_.close();
 }
 
 void FightScreen::handle(const Event& event) {
@@ -52,17 +70,30 @@ void FightScreen::handle(const Event& event) {
     if (!event.repeated || walks) battle_->press(key, play_.now());
 }
 
-void FightScreen::draw(Canvas& canvas) const { draw_fight_as_text(canvas, play_.type, *battle_, play_.now()); }
+void FightScreen::update(Tick now, Size size) {
+    if (intro_) intro_->update(now, size);
+    if (intro_ && intro_->over()) intro_.reset();
+    if (!intro_) view_.update(now, size, circumstances_of(play_, now));
+}
+
+void FightScreen::draw(Canvas& canvas, const Pointer& pointer) {
+    intro_ ? intro_->draw(canvas, pointer) : view_.draw(canvas);
+}
 
 void FightScreen::fight_begins(std::shared_ptr<Battle> battle) {
     battle_ = std::move(battle);
+    view_.fight_begins(battle_);
+    Random random; // its own: the picture takes none of the game's chance
+    intro_.emplace(random.chance(0.5) ? BattleIntro::Mode::blur_spin : BattleIntro::Mode::checker, battle_->began(),
+                   balance::TRANSITION, random);
+    sounds("intro");
     keys_.latch();
     begins_();
 }
 
 void FightScreen::fight_ends(FightEnd how) {
     if (how == FightEnd::flight) play_.show_party_message(battle_->message());
-    if (how != FightEnd::defeat) battle_.reset();
+    if (how != FightEnd::defeat) close();
 }
 
 void FightScreen::sounds(std::string_view name) { play_.sound(name); }

@@ -2,9 +2,12 @@
 
 #include <functional>
 #include <memory>
+#include <optional>
 
 #include "base/clock.h"
 #include "battle/battle_events.h"
+#include "battle_view/battle_view.h"
+#include "battle_view/intro.h"
 #include "engine/canvas.h"
 #include "engine/input.h"
 #include "ui/key_latch.h"
@@ -29,16 +32,23 @@ public:
 
     // Is given every event, also while no fight is shown: a key that was held on the map means nothing here.
     void handle(const Event& event);
-    void draw(Canvas& canvas) const;
+    void update(Tick now, Size size);
+    void draw(Canvas& canvas, const Pointer& pointer);
 
 private:
     void fight_begins(std::shared_ptr<Battle> battle) override;
     void fight_ends(FightEnd how) override;
+    void turn_begins(const std::string& actor_id) override { view_.turn_begins(actor_id); }
+    void action_begins(const ActionSight& sight) override { view_.action_begins(sight); }
+    void pops_up(const Popup& popup) override { view_.pops_up(popup); }
     void sounds(std::string_view name) override;
+    void close();
 
     Play& play_;
     const std::function<void()> begins_;
     std::shared_ptr<Battle> battle_;
+    BattleView view_;
+    std::optional<BattleIntro> intro_; // is shown in place of the view while it lasts
     KeyLatch keys_;
 };
 

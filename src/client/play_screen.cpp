@@ -197,7 +197,10 @@ void PlayScreen::handle(const Event& event, const Pointer& pointer) {
 
 void PlayScreen::update(Tick now, Size size) {
     play().layout.screen = size;
-    if (fight_.is_shown()) return panels_->over_fight.update(now);
+    if (fight_.is_shown()) {
+        fight_.update(now, size);
+        return panels_->over_fight.update(now);
+    }
     panels_->bar.hide(panels_->first_run.grip() != Grip::closed);
     stack().update(now);
     if (!stack().may_walk()) walk_keys_.release();
@@ -208,7 +211,7 @@ void PlayScreen::update(Tick now, Size size) {
 
 void PlayScreen::draw(Canvas& canvas, const Pointer& pointer) {
     if (fight_.is_shown()) {
-        fight_.draw(canvas);
+        fight_.draw(canvas, pointer);
         return panels_->over_fight.draw(canvas, pointer);
     }
     play().world.draw(canvas);

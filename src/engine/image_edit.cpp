@@ -87,7 +87,9 @@ Pixels scale_smooth(const Image& image, Size size) {
 }
 
 constexpr Pixel average(Pixel a, Pixel b, Pixel c, Pixel d) {
-    const auto of_pairs = [=](auto pair) { return (pair(a) + pair(b) + pair(c) + pair(d) + 0x00020002) >> 2 & CHANNEL_PAIR; };
+    const auto of_pairs = [=](auto pair) {
+        return (pair(a) + pair(b) + pair(c) + pair(d) + 0x00020002) >> 2 & CHANNEL_PAIR;
+    };
     return of_pairs(blue_red) | of_pairs(green_alpha) << 8;
 }
 

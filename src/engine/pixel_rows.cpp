@@ -165,7 +165,8 @@ QM_VECTORISED void follow(Pixel* __restrict out, const Pixel* __restrict picture
 void follow_smoothly(Pixel* out, const Pixel* picture, int row_step, Way way, int count) {
     for (int i = 0; i < count; ++i, way.x += way.step_x, way.y += way.step_y) {
         const Pixel* upper = picture + std::ptrdiff_t(way.y >> 16) * row_step + (way.x >> 16);
-        out[i] = between_four(upper, upper + row_step, std::uint32_t(way.x >> 8 & 255), std::uint32_t(way.y >> 8 & 255));
+        out[i] =
+            between_four(upper, upper + row_step, std::uint32_t(way.x >> 8 & 255), std::uint32_t(way.y >> 8 & 255));
     }
 }
 

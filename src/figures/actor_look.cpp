@@ -2,8 +2,11 @@
 
 #include <fmt/format.h>
 
+#include <algorithm>
+
 #include "base/log.h"
 #include "base/numbers.h"
+#include "characters/cosmetics.h"
 #include "engine/software/software_canvas.h"
 
 namespace qm {
@@ -41,6 +44,10 @@ std::optional<Rgb> effective_tint(const std::optional<Appearance::Overlay>& tint
 
 Rgb multiplied(Rgb a, Rgb b) {
     return {std::uint8_t(scale_byte(a.r, b.r)), std::uint8_t(scale_byte(a.g, b.g)), std::uint8_t(scale_byte(a.b, b.b))};
+}
+
+bool wears_skin(const Player& player) {
+    return std::ranges::count(premium_skins().offers(), player.look.sprite_path, &Cosmetic::sprite_path) > 0;
 }
 
 constexpr Rgb UNCHANGED{255, 255, 255};
@@ -113,7 +120,7 @@ void ActorLook::refresh(const Player& player) {
     tint_ = effective_tint(player.look.color_overlay);
     layers_.clear();
     body_ = wardrobe_->body(player);
-    common_body_ = wardrobe_->common_body();
+    common_body_ = wears_skin(player) ? body_ : wardrobe_->common_body();
     if (!body_.sheet) {
         log_line("[WARN] Failed to load sprite for class '{}': no player base sprite found", player.jobclass);
         return;

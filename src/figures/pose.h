@@ -13,15 +13,15 @@ struct Pose {
     int frame = 0; // 0 to 3; 0 is standing
     bool working = false;
     std::string tool{};       // "pickaxe", "axe" or "rod"; in place of the weapon
-    bool common_body = false; // the figure that all share, whatever sheet this one has
+    bool common_body = false; // the figure that all share, unless he wears a skin: an uploaded sheet lacks the cell
     bool operator==(const Pose&) const = default;
 };
 
-// Fights name the cells of a player's sheet by number, row by row: 19 is the battle stance, and the victory spin ends
-// on 17. These poses exist only on the common body.
+// Fights name the cells of a player's sheet by number, row by row: 19 is the battle stance, the victory spin ends on
+// 17, and the last row holds the swing. That one everybody has of his own.
 inline Pose battle_pose(int tile) {
     const auto facing = static_cast<Direction>(tile / 4 % 4);
-    return {.facing = facing, .frame = tile % 4, .working = tile >= 16, .common_body = true};
+    return {.facing = facing, .frame = tile % 4, .working = tile >= 16, .common_body = tile < 28};
 }
 
 } // namespace qm

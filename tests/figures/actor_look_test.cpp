@@ -173,6 +173,20 @@ TEST_F(Looks, ReadNoForeignFiles) {
     }
 }
 
+TEST_F(Looks, InAFightASkinIsWornThroughoutAndAnUploadedSheetForTheSwing) {
+    paint(BODY, {1, 1, 1});
+    paint("data/tiles/player/mage_new.png", {2, 2, 2});
+    paint("own/mira.png", {3, 3, 3});
+    for (const auto& [path, stance, swing] :
+         {std::tuple{"data/tiles/player/mage_new.png", 2, 2}, {"psprites/mira.png", 1, 3}}) {
+        Player player(0, 0);
+        player.look.sprite_path = path;
+        const ActorLook look = look_of(player);
+        for (const int tile : {19, 1, 17}) EXPECT_EQ(colour_of(look, battle_pose(tile)).r, stance) << path;
+        for (const int tile : {28, 30}) EXPECT_EQ(colour_of(look, battle_pose(tile)).r, swing) << path;
+    }
+}
+
 TEST_F(Looks, FollowNewSheetsWhenTold) {
     paint(BODY, {1, 1, 1});
     Player player(0, 0);

@@ -2,12 +2,12 @@
 // be judged by eye.
 //
 //     gallery                        turn pages with Left and Right
-//     gallery FILE.png               all pages one above the other, as they are drawn
-//     gallery --window 1920x1080 FILE.png   as a window of that size shows them
+//     gallery FOLDER                 writes each page there, as it is drawn
+//     gallery --window 1920x1080 FOLDER     as a window of that size shows them
 //
 //     gallery --compare              draws all pages in software and through OpenGL, and says how far they differ
 //
-// With --gl it draws through OpenGL.
+// With --gl it draws through OpenGL, with --narrow on a screen of 960 pixels.
 #include <fmt/format.h>
 
 #include <cstdio>
@@ -24,7 +24,9 @@
 #include "engine/image_edit.h"
 #include "engine/software/software_canvas.h"
 #include "engine/window.h"
+#include "fight_pages.h"
 #include "figures_page.h"
+#include "ringside.h"
 #include "ui/click_areas.h"
 #include "ui/glass.h"
 #include "ui/list_cursor.h"
@@ -39,6 +41,7 @@ struct Gallery {
     EffectSheets effects{assets};
     FiguresPage figures{assets, fonts};
     std::map<std::string, Image, std::less<>> images;
+    std::map<std::string, std::unique_ptr<Ringside>> fights;
     ListCursor list;
     ClickAreas<int> rows;
 
@@ -197,7 +200,7 @@ void draw_text(Gallery& g, Canvas& canvas) {
     canvas.text(font, "centre", {1020, 366}, menu::TEXT, Align::centre);
     canvas.text(font, "right", {1020, 392}, menu::TEXT, Align::right);
 
-    canvas.draw(g.image("scene/snow.png"), {800, 440});
+    canvas.draw(g.image("scene/mountain.png"), {800, 440});
     const Clip clip(canvas, {800, 440, 478, 264});
     canvas.outlined_text(g.fonts.get(32), "Firefly Forest", {1039, 460}, WHITE, Align::centre);
     canvas.outlined_text(g.fonts.get(20), "Game Master", {1039, 510}, {255, 0, 0}, Align::centre, 1);
@@ -305,25 +308,39 @@ void draw_effects(Gallery& g, Canvas& canvas) {
     }
 }
 
-constexpr void (*PAGES[])(Gallery&, Canvas&) = {draw_shapes,    draw_text,    draw_panels,
-                                                draw_creatures, draw_figures, draw_effects};
-constexpr int PAGE_COUNT = int(std::size(PAGES));
+struct Page {
+    std::string name;
+    std::function<void(Gallery&, Canvas&)> draw;
+};
 
-void save_pages(Gallery& gallery, Window& window, bool whole_window, const std::string& file) {
-    std::vector<Image> pages;
-    for (const auto draw : PAGES) {
-        draw(gallery, window.canvas());
-        if (whole_window) {
-            pages.push_back(window.present_and_capture());
-        } else {
-            pages.push_back(window.canvas().read());
-            window.present();
-        }
+std::vector<Page> all_pages() {
+    std::vector<Page> pages{{"shapes", draw_shapes},       {"text", draw_text},       {"panels", draw_panels},
+                            {"creatures", draw_creatures}, {"figures", draw_figures}, {"effects", draw_effects}};
+    for (const FightPage& fight : fight_pages()) {
+        // Each is played when it is first looked at.
+        pages.push_back({"fight_" + fight.name, [fight](Gallery& g, Canvas& canvas) {
+                             std::unique_ptr<Ringside>& side =
+                                 g.fights[fmt::format("{} {}", fight.name, canvas.size().w)];
+                             if (!side) {
+                                 side = std::make_unique<Ringside>();
+                                 side->screen = canvas.size();
+                                 fight.play(*side);
+                             }
+                             side->draw(canvas);
+                         }});
     }
-    const Size size = pages.front().size();
-    SoftwareCanvas all({size.w, size.h * PAGE_COUNT});
-    for (int i = 0; i < PAGE_COUNT; ++i) all.draw(pages[std::size_t(i)], {0, i * size.h});
-    write_atomically(file, encode_png(all.take()));
+    return pages;
+}
+const std::vector<Page> PAGES = all_pages();
+
+void save_pages(Gallery& gallery, Window& window, bool whole_window, const fs::path& folder) {
+    fs::create_directories(folder);
+    for (const Page& page : PAGES) {
+        page.draw(gallery, window.canvas());
+        const Image picture = whole_window ? window.present_and_capture() : window.canvas().read();
+        if (!whole_window) window.present();
+        write_atomically(folder / (page.name + ".png"), encode_png(picture));
+    }
 }
 
 // How far two pictures of one size differ on average, from 0 for equal ones to 1.
@@ -341,13 +358,13 @@ double difference(const Image& a, const Image& b) {
 // All pages as one display draws them. `made` counts the pictures that a page still needs when it stands still.
 std::vector<Image> steady_pages(Gallery& gallery, Window& window, std::uint64_t& made) {
     std::vector<Image> pages;
-    for (const auto draw : PAGES) {
+    for (const Page& page : PAGES) {
         for (int frame = 0; frame < 2; ++frame) {
-            draw(gallery, window.canvas());
+            page.draw(gallery, window.canvas());
             window.present();
         }
         const std::uint64_t before = Image::made();
-        draw(gallery, window.canvas());
+        page.draw(gallery, window.canvas());
         made += Image::made() - before;
         pages.push_back(window.canvas().read());
         window.present();
@@ -356,13 +373,13 @@ std::vector<Image> steady_pages(Gallery& gallery, Window& window, std::uint64_t&
 }
 
 // Both displays shall look alike, and a page that stands still shall need no new picture and no new text.
-bool compare_pages() {
+bool compare_pages(Size logical) {
     constexpr double MOST = 0.02;
     Gallery gallery;
     std::uint64_t made = 0;
     std::vector<Image> pages[2];
     for (const bool opengl : {false, true}) {
-        Window window({.opengl = opengl, .opengl_without_card = true, .hidden = true});
+        Window window({.logical = logical, .opengl = opengl, .opengl_without_card = true, .hidden = true});
         if (window.uses_opengl() != opengl)
             fmt::print("OpenGL does not start here: software is compared with itself\n");
         pages[opengl] = steady_pages(gallery, window, made);
@@ -370,7 +387,7 @@ bool compare_pages() {
     bool alike = true;
     for (std::size_t page = 0; page < pages[0].size(); ++page) {
         const double apart = difference(pages[0][page], pages[1][page]);
-        fmt::print("page {}: {:.3f} % apart\n", page + 1, 100 * apart);
+        fmt::print("{}, {} wide: {:.3f} % apart\n", PAGES[page].name, logical.w, 100 * apart);
         alike = alike && apart <= MOST;
     }
     fmt::print("{} pictures made while nothing changed\n", made);
@@ -378,17 +395,17 @@ bool compare_pages() {
 }
 
 void show_pages(Gallery& gallery, Window& window) {
-    for (int page = 0;;) {
+    for (std::size_t page = 0;;) {
         for (const Event& event : window.events()) {
             if (event.kind == Event::Kind::quit || event.kind == Event::Kind::close_window) return;
             if (event.kind == Event::Kind::key_down && event.key == Key::escape) return;
-            if (event.kind == Event::Kind::key_down && event.key == Key::right) page = (page + 1) % PAGE_COUNT;
+            if (event.kind == Event::Kind::key_down && event.key == Key::right) page = (page + 1) % PAGES.size();
             if (event.kind == Event::Kind::key_down && event.key == Key::left)
-                page = (page + PAGE_COUNT - 1) % PAGE_COUNT;
+                page = (page + PAGES.size() - 1) % PAGES.size();
             if (gallery.list.handle(event) || event.kind != Event::Kind::mouse_down) continue;
             if (const auto row = gallery.rows.at(event.at, window.viewport())) gallery.list.choose(*row);
         }
-        PAGES[page](gallery, window.canvas());
+        PAGES[page].draw(gallery, window.canvas());
         window.present();
         std::this_thread::sleep_for(10ms);
     }
@@ -398,29 +415,37 @@ void show_pages(Gallery& gallery, Window& window) {
 
 int main(int argc, char** argv) {
     WindowOptions options{.title = "Gallery", .opengl = false};
-    std::string file;
+    std::string folder;
     for (int i = 1; i < argc; ++i) {
         const std::string_view word = argv[i];
         if (word == "--compare") {
             bool alike = false;
-            return guarded("[GALLERY][ERR]", [&] { alike = compare_pages(); }) && alike ? 0 : 1;
+            return guarded("[GALLERY][ERR]",
+                           [&] {
+                               alike = compare_pages({1280, 768}) && compare_pages({960, 768});
+                           }) &&
+                           alike
+                       ? 0
+                       : 1;
         }
         if (word == "--gl") {
             options.opengl = options.opengl_without_card = true;
+        } else if (word == "--narrow") {
+            options.logical.w = 960;
         } else if (word == "--window" && i + 1 < argc) {
             if (std::sscanf(argv[++i], "%dx%d", &options.window.w, &options.window.h) != 2) return 2;
         } else {
-            file = word;
+            folder = word;
         }
     }
-    options.hidden = !file.empty();
+    options.hidden = !folder.empty();
     const bool done = guarded("[GALLERY][ERR]", [&] {
         Window window(options);
         Gallery gallery;
-        if (file.empty()) {
+        if (folder.empty()) {
             show_pages(gallery, window);
         } else {
-            save_pages(gallery, window, !options.window.empty(), file);
+            save_pages(gallery, window, !options.window.empty(), folder);
         }
     });
     return done ? 0 : 1;

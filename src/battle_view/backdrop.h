@@ -1,0 +1,39 @@
+#pragma once
+
+#include <string>
+#include <vector>
+
+#include "base/lru_cache.h"
+#include "engine/image.h"
+#include "model/map_id.h"
+
+namespace qm {
+class Assets;
+}
+
+namespace qm::battle_view {
+
+struct Frame;
+
+// Finds the landscape before which the fights of a map take place: a picture of the map's own name, else what the table
+// "map_backgrounds.json" says, else that of a word in its name, else the default one.
+class Backdrops {
+public:
+    explicit Backdrops(const Assets& assets) : assets_(assets) {}
+
+    // No picture when there is none at all. The last few maps are remembered.
+    Image of(const MapId& map);
+
+private:
+    std::vector<std::string> names_for(const MapId& map) const;
+    Image read(const std::string& path);
+
+    const Assets& assets_;
+    LruCache<MapId, Image> of_maps_{16};
+    LruCache<std::string, Image> of_paths_{16}; // maps that share one share all that is made from it
+};
+
+// Covers the whole screen.
+void draw_backdrop(const Frame& frame);
+
+} // namespace qm::battle_view

@@ -1,0 +1,12 @@
+// Enemies and members, each with his shadow, outline, flash and fade, and with what stands around him.
+#pragma once
+
+namespace qm::battle_view {
+
+struct Frame;
+
+void draw_fighters(const Frame& frame);
+// Comes after all of them, so that nobody covers it.
+void draw_target_arrow(const Frame& frame);
+
+} // namespace qm::battle_view

@@ -1,0 +1,69 @@
+#include "battle_view/markers.h"
+
+#include <fmt/format.h>
+
+#include "battle_view/frame.h"
+#include "engine/software/software_canvas.h"
+
+namespace qm::battle_view {
+namespace {
+
+constexpr Rgb ENEMY_GOLD{242, 206, 86}, PARTY_BLUE{96, 178, 255};
+constexpr Size SIZE{76, 30};
+constexpr Point MIDDLE{SIZE.w / 2, SIZE.h / 2};
+constexpr int BELOW_THE_FEET = 10;
+constexpr double WHEN_EMPTY = 0.58;
+
+// Each part is one white picture, which pulses by its opacity.
+struct Part {
+    int alpha, swell;
+    void (*paint)(Canvas& canvas);
+};
+constexpr Part PARTS[] = {
+    {128, 62,
+     [](Canvas& ring) {
+         ring.ellipse(centred({70, 24}, MIDDLE), WHITE, 2);
+     }},
+    {72, 44,
+     [](Canvas& core) {
+         core.ellipse(centred({38, 12}, MIDDLE), WHITE);
+     }},
+    {118, 58,
+     [](Canvas& cross) {
+         cross.fill(centred({29, 1}, MIDDLE), WHITE);
+         cross.fill(centred({1, 11}, MIDDLE), WHITE);
+     }},
+};
+
+void draw_marker(const Frame& frame, const Slot& slot, char side, std::size_t number, bool taken) {
+    const Point middle = slot.foot + Point{0, BELOW_THE_FEET};
+    if (middle.y >= frame.layout.bottom - 2) return;
+    const Rgb colour = side == 'E' ? ENEMY_GOLD : PARTY_BLUE;
+    const double pulse = frame.pulse(1 / 0.006, double(number) * 0.9);
+    for (const Part& part : PARTS) {
+        const Image picture = frame.canvas.kept({"slot marker", {int(&part - PARTS)}}, [&part] {
+            SoftwareCanvas canvas(SIZE);
+            part.paint(canvas);
+            return canvas.take();
+        });
+        const auto alpha = std::uint8_t((part.alpha + part.swell * pulse) * (taken ? 1 : WHEN_EMPTY));
+        frame.canvas.draw(picture, centred(SIZE, middle), {.alpha = alpha, .tint = colour});
+    }
+    const int top = middle.y - SIZE.h - std::max(10, frame.font.line_step() / 2);
+    frame.canvas.outlined_text(frame.font, fmt::format("{}{}", side, number + 1), {middle.x, top}, colour,
+                               Align::centre);
+}
+
+} // namespace
+
+void draw_markers(const Frame& frame) {
+    const std::size_t enemies = frame.battle.fighters().enemies().size();
+    std::array<bool, Layout::ENEMY_SLOTS> taken{};
+    for (std::size_t i = 0; i < enemies; ++i) taken[Layout::enemy_slot_number(i, enemies)] = true;
+    for (std::size_t i = 0; i < taken.size(); ++i) draw_marker(frame, frame.layout.enemy_slot(i), 'E', i, taken[i]);
+
+    const std::size_t members = frame.battle.fighters().members().size();
+    for (std::size_t i = 0; i < members; ++i) draw_marker(frame, frame.layout.member_slot(i, members), 'P', i, true);
+}
+
+} // namespace qm::battle_view
