@@ -19,10 +19,6 @@ int int_between(const char* name, int standard, int least, int most) {
     return static_cast<int>(bound<std::int64_t>(int_setting(name, standard), least, most));
 }
 
-bool runs_on_phone() {
-    return !text_setting("ANDROID_ARGUMENT", "").empty() || !text_setting("ANDROID_PRIVATE", "").empty();
-}
-
 } // namespace
 
 const std::vector<ClientSettingInfo>& client_setting_table() {
@@ -88,9 +84,10 @@ std::string settings_help() {
     return text;
 }
 
-ClientSettings ClientSettings::from_environment() {
+ClientSettings ClientSettings::from_environment(System& system) {
     ClientSettings settings;
-    settings.mobile = flag_setting("QM_MOBILE_MODE", runs_on_phone());
+    settings.system = &system;
+    settings.mobile = flag_setting("QM_MOBILE_MODE", runs_on_android(system));
     settings.window.opengl = flag_setting("QM_USE_OPENGL", !settings.mobile);
     settings.window.opengl_without_card = flag_setting("QM_USE_OPENGL", false); // who insists on it gets it
     settings.window.vsync = flag_setting("QM_VSYNC", true);
@@ -105,7 +102,7 @@ ClientSettings ClientSettings::from_environment() {
     settings.sound = flag_setting("QM_SOUND", true);
     settings.texts_kept = static_cast<std::size_t>(int_between("QM_TEXT_CACHE_MAX", 1024, 128, 1 << 20));
     settings.community_link = trim(text_setting("QM_DISCORD_URL", ""));
-    settings.save_folder = find_save_folder(text_setting("QM_SAVE_DIR", ""));
+    settings.save_folder = find_save_folder(system, text_setting("QM_SAVE_DIR", ""));
     return settings;
 }
 

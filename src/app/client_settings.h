@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "base/files.h"
+#include "base/system.h"
 #include "engine/display.h"
 
 namespace qm {
@@ -18,10 +19,12 @@ struct ClientSettings {
     bool mobile = false; // for fingers in place of keys, and for small batteries
     int frame_limit = 0; // frames a second; 0 leaves it to the display
     std::size_t texts_kept = 1024;
-    fs::path save_folder;       // options, the remembered name and the like
-    std::string community_link; // empty: there is none
+    fs::path save_folder;              // options, the remembered name and the like
+    std::string community_link;        // empty: there is none
+    System* system = &native_system(); // tests play others
+    std::vector<std::string> shipped;  // the names of those that came with the program, and not from the player
 
-    static ClientSettings from_environment();
+    static ClientSettings from_environment(System& system = native_system());
 };
 
 struct ClientSettingInfo {

@@ -3,19 +3,26 @@
 #include <vector>
 
 #include "base/log.h"
-#include "base/settings.h"
+#include "base/package.h"
 
 namespace qm {
+namespace {
 
-fs::path find_save_folder(std::string_view wished) {
+constexpr int FIRST_BUILD_OF_WINDOWS_11 = 22'000;
+
+bool saves_beside_program(const System& system) {
+    return system.kind() == System::Kind::windows &&
+           system.version().value_or(System::Version{}).build >= FIRST_BUILD_OF_WINDOWS_11 &&
+           read_package(system.program_file());
+}
+
+} // namespace
+
+fs::path find_save_folder(const System& system, std::string_view wished) {
     std::vector<fs::path> candidates;
     if (!wished.empty()) candidates.emplace_back(wished);
-    const fs::path own = text_setting("XDG_DATA_HOME", ""), home = text_setting("HOME", "");
-    if (own.is_absolute()) {
-        candidates.push_back(own / "QuillMarrowfen" / "saves");
-    } else if (!home.empty()) {
-        candidates.push_back(home / ".local" / "share" / "QuillMarrowfen" / "saves");
-    }
+    if (saves_beside_program(system)) candidates.push_back(system.program_file().parent_path() / "saves");
+    if (const fs::path own = system.user_folder(); !own.empty()) candidates.push_back(own / "QuillMarrowfen" / "saves");
     candidates.emplace_back("saves");
     for (const fs::path& candidate : candidates) {
         std::error_code error;

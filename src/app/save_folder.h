@@ -7,12 +7,13 @@
 
 #include "base/files.h"
 #include "base/json.h"
+#include "base/system.h"
 
 namespace qm {
 
-// `wished` when it is given, else the user's own data folder, else "saves" where the program was started. The folder
-// exists afterwards, if it can.
-fs::path find_save_folder(std::string_view wished = {});
+// `wished` when it is given; from Windows 11 on "saves" beside a packaged client; else in the user's own folder; else
+// "saves" where the program was started. The folder exists afterwards, if it can.
+fs::path find_save_folder(const System& system, std::string_view wished = {});
 
 // A save file as JSON. Nothing when it is missing; damaged ones are logged and count as missing.
 std::optional<json::value> read_save(const fs::path& file);

@@ -17,6 +17,8 @@
 
 #include "base/digest.h"
 #include "base/files.h"
+#include "base/little_endian.h"
+#include "base/package.h"
 #include "base/text.h"
 
 namespace qm {
@@ -27,20 +29,6 @@ using Nonce = std::array<std::uint8_t, 16>;
 constexpr std::string_view MAGIC("QMPAK1\0", 7);
 constexpr std::size_t RECORD_BYTES = 44; // of an index record behind its name
 constexpr std::size_t MAX_NAME_BYTES = 0xFFFF;
-
-template <class Number>
-Number from_little_endian(const char* bytes) {
-    Number number = 0;
-    for (std::size_t i = 0; i < sizeof(Number); ++i) {
-        number |= static_cast<Number>(static_cast<Number>(static_cast<std::uint8_t>(bytes[i])) << (8 * i));
-    }
-    return number;
-}
-
-template <class Number>
-void append_little_endian(std::string& bytes, Number number) {
-    for (std::size_t i = 0; i < sizeof(Number); ++i) bytes += static_cast<char>(number >> (8 * i) & 0xFF);
-}
 
 // Enciphers and deciphers: XOR with the digests of key, nonce and block number.
 void apply_keystream(std::string& bytes, const Sha256& key, const Nonce& nonce) {
@@ -106,13 +94,22 @@ AssetError damaged(std::string_view what) {
 
 } // namespace
 
+std::string describe(const AssetError& error) {
+    const char* kind = error.fault == AssetFault::not_found ? "NotFound"
+                       : error.fault == AssetFault::format  ? "FormatError"
+                                                            : "IoError";
+    return fmt::format("{}: {}", kind, error.what());
+}
+
 AssetPack::AssetPack(const std::filesystem::path& file, std::string_view secret)
     : file_(file), key_(sha256(secret)), stream_(file, std::ios::binary) {
     std::error_code error;
     const std::uint64_t file_size = std::filesystem::file_size(file, error);
     if (error || !stream_) throw AssetError(AssetFault::io, fmt::format("{} cannot be opened.", file.string()));
 
-    std::uint64_t left = file_size;
+    const Package place = read_package(file).value_or(Package{.pack_size = file_size});
+    stream_.seekg(static_cast<std::streamoff>(place.pack_start));
+    std::uint64_t left = place.pack_size;
     std::string bytes;
     const auto take = [&](std::size_t count) {
         if (count > left) throw damaged("its index ends early");
@@ -122,7 +119,7 @@ AssetPack::AssetPack(const std::filesystem::path& file, std::string_view secret)
         return bytes.data();
     };
 
-    if (file_size < MAGIC.size() || std::string_view(take(MAGIC.size()), MAGIC.size()) != MAGIC) {
+    if (left < MAGIC.size() || std::string_view(take(MAGIC.size()), MAGIC.size()) != MAGIC) {
         throw AssetError(AssetFault::format, "assets.pak has wrong magic.");
     }
     const auto count = from_little_endian<std::uint32_t>(take(4));
@@ -144,7 +141,7 @@ AssetPack::AssetPack(const std::filesystem::path& file, std::string_view secret)
         if (entries_.insert_or_assign(name, entry).second) names_.push_back(std::move(name));
     }
 
-    data_start_ = file_size - left;
+    data_start_ = place.pack_start + place.pack_size - left;
     for (const auto& [name, entry] : entries_) {
         if (entry.offset > left || entry.stored_size > left - entry.offset) {
             throw damaged(fmt::format("it ends before the content of '{}'", name));

@@ -18,12 +18,15 @@ struct AssetError : std::runtime_error {
     AssetError(AssetFault which, const std::string& message) : std::runtime_error(message), fault(which) {}
     AssetFault fault;
 };
+// With the name of its kind: "NotFound: tiles/grass.png".
+std::string describe(const AssetError& error);
 
 // One file that holds all pictures, sounds, music, fonts, maps and tables: an index, then each entry as an enciphered
 // zlib stream. The index is read once; contents are read, deciphered and checked at every call, since callers keep
 // what they decode. Nothing in a damaged file is believed: sizes are held against the file before memory is taken.
 class AssetPack {
 public:
+    // `file` is a pack, or a packaged client with one in it.
     AssetPack(const std::filesystem::path& file, std::string_view secret);
 
     const std::filesystem::path& file() const { return file_; }

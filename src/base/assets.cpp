@@ -7,6 +7,7 @@
 #include <system_error>
 
 #include "base/files.h"
+#include "base/package.h"
 #include "base/settings.h"
 #include "base/text.h"
 
@@ -29,6 +30,7 @@ fs::path with_home(const std::string& path) {
 
 fs::path find_data_folder() {
     if (const std::string set = text_setting("QM_ASSET_DIR", ""); !set.empty()) return with_home(set);
+    if (read_package(program_file())) return {}; // an old version.txt beside it would outlive every update
     for (const fs::path& folder : program_folders()) {
         std::error_code error;
         if (fs::is_directory(folder / "data", error)) return folder / "data";
@@ -45,6 +47,7 @@ std::vector<fs::path> pack_candidates() {
         std::error_code error;
         candidates.push_back(fs::is_directory(path, error) ? path / PACK_NAME : path);
     }
+    if (read_package(program_file())) candidates.push_back(program_file());
     for (const fs::path& folder : program_folders()) candidates.push_back(folder / PACK_NAME);
     return candidates;
 }
@@ -140,12 +143,15 @@ std::vector<std::string> Assets::list(std::string_view folder) const {
     return files;
 }
 
+void Assets::note_failure(std::string_view path, std::string error) const {
+    if (!pack_ || loose_file(path)) return;
+    last_failure_ = {asset_name(path).value_or(std::string(path)), std::move(error), wall_now()};
+}
+
 std::string pack_secret() {
     if (const char* set = std::getenv("QMPAK_SECRET")) return set;
-    for (const fs::path& folder : program_folders()) {
-        for (const auto& [name, value] : parse_settings(read_file(folder / "client.env").value_or(""))) {
-            if (name == "QMPAK_SECRET") return value;
-        }
+    for (const auto& [name, value] : shipped_settings()) {
+        if (name == "QMPAK_SECRET") return value;
     }
     return {};
 }

@@ -8,6 +8,7 @@
 #include <vector>
 
 #include "base/asset_pack.h"
+#include "base/clock.h"
 #include "base/json.h"
 
 namespace qm {
@@ -19,8 +20,9 @@ public:
     // An empty `data_folder` means that there are no loose files.
     explicit Assets(std::filesystem::path data_folder, std::shared_ptr<const AssetPack> pack = nullptr);
 
-    // The data folder and the pack as the settings and the program's own place name them. Without a usable pack the
-    // loose files still serve, and asking for anything else says what is wrong with the pack.
+    // The data folder and the pack as the settings and the program's own place name them; a packaged client has its
+    // pack in itself. Without a usable pack the loose files still serve, and asking for anything else says what is
+    // wrong with the pack.
     static Assets find();
 
     bool exists(std::string_view path) const;
@@ -34,14 +36,24 @@ public:
     std::optional<std::filesystem::path> loose_file(std::string_view path) const;
 
     const AssetPack* pack() const { return pack_.get(); }
+    const AssetError& why_no_pack() const { return no_pack_; }
+
+    // The newest picture of the pack that could not be had. Loose files and a missing pack don't count.
+    struct Failure {
+        std::string path, error;
+        WallTime when;
+    };
+    void note_failure(std::string_view path, std::string error) const;
+    const std::optional<Failure>& last_failure() const { return last_failure_; }
 
 private:
     std::filesystem::path data_folder_;
     std::shared_ptr<const AssetPack> pack_;
     AssetError no_pack_{AssetFault::not_found, "assets.pak not found."}; // thrown when only a pack could help
+    mutable std::optional<Failure> last_failure_;
 };
 
-// The pass phrase of the pack: the setting QMPAK_SECRET, else the settings file that ships beside the program.
+// The pass phrase of the pack: the setting QMPAK_SECRET, else that of the settings which ship with the program.
 std::string pack_secret();
 
 } // namespace qm

@@ -8,6 +8,14 @@ namespace {
 
 constexpr std::string_view BASE64 = "ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz0123456789+/";
 
+// What each character stands for; -1 for those that are none of them.
+constexpr auto BASE64_VALUES = [] {
+    std::array<std::int8_t, 256> values{};
+    values.fill(-1);
+    for (std::size_t i = 0; i < BASE64.size(); ++i) values[std::uint8_t(BASE64[i])] = static_cast<std::int8_t>(i);
+    return values;
+}();
+
 const std::uint8_t* as_bytes(std::string_view text) { return reinterpret_cast<const std::uint8_t*>(text.data()); }
 
 } // namespace
@@ -64,8 +72,8 @@ std::optional<std::string> from_base64(std::string_view text) {
     std::uint32_t bits = 0;
     int held = 0;
     for (const char c : text) {
-        const auto value = BASE64.find(c);
-        if (value == std::string_view::npos) return std::nullopt;
+        const auto value = BASE64_VALUES[static_cast<std::uint8_t>(c)];
+        if (value < 0) return std::nullopt;
         bits = bits << 6 | static_cast<std::uint32_t>(value);
         held += 6;
         if (held >= 8) {

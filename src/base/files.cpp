@@ -9,6 +9,7 @@
 #include <system_error>
 
 #include "base/random.h"
+#include "base/system.h"
 #include "base/text.h"
 
 namespace qm {
@@ -125,10 +126,7 @@ std::vector<std::string> files_below(const fs::path& folder) {
     return files;
 }
 
-fs::path program_file() {
-    std::error_code unknown;
-    return fs::read_symlink("/proc/self/exe", unknown);
-}
+fs::path program_file() { return native_system().program_file(); }
 
 std::vector<fs::path> program_folders(const fs::path& program) {
     const fs::path own = program.parent_path();

@@ -64,10 +64,18 @@ std::vector<std::pair<std::string, std::string>> parse_settings(std::string_view
     return settings;
 }
 
+std::vector<std::string> adopt_settings(const std::vector<std::pair<std::string, std::string>>& settings) {
+    std::vector<std::string> adopted;
+    for (const auto& [name, value] : settings) {
+        if (!std::getenv(name.c_str()) && ::setenv(name.c_str(), value.c_str(), 0) == 0) adopted.push_back(name);
+    }
+    return adopted;
+}
+
 bool load_settings(const std::filesystem::path& file) {
     const auto text = read_file(file);
     if (!text) return false;
-    for (const auto& [name, value] : parse_settings(*text)) ::setenv(name.c_str(), value.c_str(), 0);
+    adopt_settings(parse_settings(*text));
     return true;
 }
 

@@ -21,8 +21,10 @@ std::string text_setting(const char* name, std::string_view fallback);
 // The lines NAME=VALUE of a settings file, in their order. Blank lines, comments (#) and lines without a name are left
 // out; quotes around a value are stripped, and so is the word "export" before a name.
 std::vector<std::pair<std::string, std::string>> parse_settings(std::string_view text);
-// Puts a settings file into the environment, below what is set there already. False when the file does not exist.
+// Puts settings into the environment, below what is set there already, and returns the names of those that went in.
 // Belongs to the start of a program, before it has a second thread.
+std::vector<std::string> adopt_settings(const std::vector<std::pair<std::string, std::string>>& settings);
+// The same for a file. False when it does not exist.
 bool load_settings(const std::filesystem::path& file);
 
 } // namespace qm

@@ -2,10 +2,12 @@
 #include <string_view>
 
 #include "base/log.h"
+#include "base/package.h"
 #include "base/settings.h"
 #include "client/crash_log.h"
 #include "client/frame_loop.h"
 #include "client/login_loop.h"
+#include "engine/load_image.h"
 
 namespace {
 
@@ -19,14 +21,13 @@ std::unique_ptr<Mixer> loudspeakers(const ClientSettings& settings) {
 
 void run_client() {
     const Tick begin = tick_now();
-    for (const fs::path& folder : program_folders()) {
-        if (load_settings(folder / "client.env")) break;
-    }
-    const ClientSettings settings = ClientSettings::from_environment();
+    std::vector<std::string> shipped = adopt_settings(shipped_settings());
+    ClientSettings settings = ClientSettings::from_environment();
+    settings.shipped = std::move(shipped);
     ClientContext context(settings, loudspeakers(settings));
     if (settings.mobile) context.window.set_fullscreen(true);
     guarded("[INIT][WARN] no icon:",
-            [&] { context.window.set_icon(decode_image(context.assets.read_bytes("tiles/menu/QMIcon.png"))); });
+            [&] { context.window.set_icon(load_image(context.assets, "tiles/menu/QMIcon.png")); });
 
     FrameLoop loop(context);
     loop.start(login_loop(context));

@@ -37,7 +37,7 @@ public:
     virtual void present(const Viewport& viewport) = 0;
     // Does the same and gives what the whole window shows, bars and all.
     virtual Image present_and_capture(const Viewport& viewport) = 0;
-    // For the line of figures that developers can switch on.
+    // For the diagnostics: lines about the graphics card.
     virtual std::string figures() const { return {}; }
 };
 

@@ -8,6 +8,7 @@
 #include "base/numbers.h"
 #include "base/settings.h"
 #include "base/text.h"
+#include "engine/load_image.h"
 #include "engine/software/software_canvas.h"
 
 namespace qm {
@@ -66,7 +67,7 @@ std::vector<std::string> frame_files(const Assets& assets, const std::string& fo
 
 Image read_picture(const Assets& assets, const std::string& path) {
     Image picture;
-    guarded(fmt::format("[FX][LOAD][WARN] {}:", path), [&] { picture = decode_image(assets.read_bytes(path)); });
+    guarded(fmt::format("[FX][LOAD][WARN] {}:", path), [&] { picture = load_image(assets, path); });
     return picture;
 }
 

@@ -81,6 +81,11 @@ void Window::start_text_input(const Rect& field) {
 
 void Window::stop_text_input() { SDL_StopTextInput(); }
 
+std::string Window::video_driver() const {
+    const char* name = SDL_GetCurrentVideoDriver();
+    return name ? name : "";
+}
+
 std::string Window::clipboard() const {
     char* text = SDL_GetClipboardText();
     std::string result = text ? text : "";

@@ -50,6 +50,7 @@ public:
     void set_clipboard(const std::string& text);
 
     bool uses_opengl() const { return opengl_; } // for the log and the developers' figures
+    std::string video_driver() const;
     std::string figures() const { return display_->figures(); }
 
 private:

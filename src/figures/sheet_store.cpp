@@ -5,6 +5,7 @@
 #include "base/files.h"
 #include "base/log.h"
 #include "base/text.h"
+#include "engine/load_image.h"
 #include "model/debug_switches.h"
 
 namespace qm {
@@ -33,7 +34,7 @@ Image SheetStore::read(const Source& source) {
     Image picture;
     guarded(fmt::format("[SPRITE][WARN] {}:", source.path), [&] {
         if (source.upload.empty()) {
-            if (assets_.exists(source.path)) picture = decode_image(assets_.read_bytes(source.path));
+            if (assets_.exists(source.path)) picture = load_image(assets_, source.path);
         } else if (const auto bytes = read_file(source.upload)) {
             picture = decode_image(*bytes);
         }

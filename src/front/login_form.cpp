@@ -6,6 +6,7 @@
 
 #include "app/remembered_name.h"
 #include "base/log.h"
+#include "engine/load_image.h"
 
 namespace qm {
 namespace {
@@ -15,7 +16,7 @@ constexpr Size BUTTON{170, 44};
 
 Image load_logo(const Assets& assets) {
     Image logo;
-    guarded("[LOGIN][WARN] no logo:", [&] { logo = decode_image(assets.read_bytes("login/QMlogo.png")); });
+    guarded("[LOGIN][WARN] no logo:", [&] { logo = load_image(assets, "login/QMlogo.png"); });
     return logo;
 }
 

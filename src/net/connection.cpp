@@ -13,7 +13,6 @@
 #include <optional>
 
 #include "base/log.h"
-#include "wire/wire.h"
 
 namespace qm {
 namespace {
@@ -58,8 +57,8 @@ std::string explain_distrust(const HostAddress& address, std::string_view fault,
 
 // Lives as long as an operation on it runs, which may be longer than the connection that began it.
 struct Connection::Line : std::enable_shared_from_this<Line> {
-    Line(asio::io_context& io, std::shared_ptr<ssl::context> trusted)
-        : context(std::move(trusted)), socket(io), timer(io) {
+    Line(asio::io_context& io, std::shared_ptr<ssl::context> trusted, std::size_t line_limit)
+        : context(std::move(trusted)), socket(io), timer(io), lines(line_limit) {
         if (context) tls.emplace(socket, *context);
     }
 
@@ -180,11 +179,13 @@ asio::awaitable<void> Connection::Line::read_all(std::weak_ptr<Events> events) {
 }
 
 void Connection::Line::hand_on(LineReader::Line line, Events& events) {
+    if (line.too_long && events.too_long) return events.too_long();
     if (line.too_long) return log_line("[NET][ERR] a packet from the server is too long");
     DecodedLine decoded = decode_line(line.text, BadBytes::replace);
     if (decoded.kind == DecodedLine::Kind::packet) {
         events.packet(decoded.packet);
     } else if (decoded.kind != DecodedLine::Kind::blank) {
+        if (events.unreadable) return events.unreadable(decoded.error);
         log_line("[NET][ERR] malformed JSON from server: {}: {}", decoded.error, line.text.substr(0, 200));
     }
 }
@@ -204,12 +205,14 @@ asio::awaitable<void> Connection::Line::write_all() {
     timer.cancel();
 }
 
-Connection::Connection(asio::io_context& io, Events events)
-    : io_(io), events_(std::make_shared<Events>(std::move(events))) {}
+Connection::Connection(asio::io_context& io, Events events, std::size_t line_limit)
+    : io_(io), events_(std::make_shared<Events>(std::move(events))), line_limit_(line_limit) {}
 
 Connection::~Connection() { close(); }
 
 bool Connection::is_open() const { return line_ && line_->open; }
+
+bool Connection::is_encrypted() const { return is_open() && line_->tls; }
 
 asio::awaitable<std::string> Connection::open(const NetworkSettings& settings) {
     close();
@@ -223,7 +226,7 @@ asio::awaitable<std::string> Connection::open(const NetworkSettings& settings) {
         co_return reason;
     }
     for (const HostAddress& address : settings.hosts) {
-        const auto line = std::make_shared<Line>(io_, context);
+        const auto line = std::make_shared<Line>(io_, context, line_limit_);
         line_ = line;
         reason = co_await line->connect(address, settings);
         if (line_ != line) co_return std::string("it was given up");

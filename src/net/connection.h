@@ -10,6 +10,7 @@
 
 #include "base/json.h"
 #include "net/network_settings.h"
+#include "wire/wire.h"
 
 namespace qm {
 
@@ -23,9 +24,12 @@ public:
         std::function<void(const json::object& packet)> packet;
         // The line is gone, and not because of `close`.
         std::function<void(const std::string& reason)> lost;
+        // Without these, such lines are logged and left out.
+        std::function<void()> too_long;
+        std::function<void(const std::string& error)> unreadable;
     };
 
-    Connection(asio::io_context& io, Events events);
+    Connection(asio::io_context& io, Events events, std::size_t line_limit = MAX_LINE_BYTES);
     ~Connection();
     Connection(const Connection&) = delete;
     Connection& operator=(const Connection&) = delete;
@@ -33,6 +37,8 @@ public:
     // Tries one host after the other. Returns why none could be reached, or nothing.
     asio::awaitable<std::string> open(const NetworkSettings& settings);
     bool is_open() const;
+    // Only then is it known who is at the other end. Settings may allow a line without.
+    bool is_encrypted() const;
     const HostAddress& host() const { return host_; }
 
     // Puts the packet into the queue. False when there is no line.
@@ -47,6 +53,7 @@ private:
 
     asio::io_context& io_;
     std::shared_ptr<Events> events_;
+    std::size_t line_limit_;
     std::shared_ptr<Line> line_;
     HostAddress host_;
     std::set<std::string> told_; // of refused certificates: trying again changes nothing, so the log hears it once

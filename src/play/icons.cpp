@@ -8,6 +8,7 @@
 #include "base/text.h"
 #include "engine/font.h"
 #include "engine/image_edit.h"
+#include "engine/load_image.h"
 #include "model/item_kinds.h"
 
 namespace qm {
@@ -69,7 +70,7 @@ Image Icons::load(std::string_view name) const {
     const std::string path = fmt::format("tiles/menu/{}.png", name);
     Image icon;
     guarded("[ICON][WARN] " + path, [&] {
-        if (assets_.exists(path)) icon = decode_image(assets_.read_bytes(path));
+        if (assets_.exists(path)) icon = load_image(assets_, path);
     });
     return icon;
 }

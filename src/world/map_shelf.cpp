@@ -7,6 +7,7 @@
 #include "base/log.h"
 #include "base/numbers.h"
 #include "engine/image_edit.h"
+#include "engine/load_image.h"
 
 namespace qm {
 namespace {
@@ -76,7 +77,7 @@ MapPicture::TilesetPtr MapShelf::tileset(const std::string& file, int tile_size)
     guarded("[TILES][ERR]", [&] {
         const auto path = safe_asset_path(file);
         if (!path) throw ImageError("no name of a tileset: " + file);
-        cut = std::make_shared<const Tileset>(decode_image(assets_.read_bytes("tiles/" + *path)), tile_size);
+        cut = std::make_shared<const Tileset>(load_image(assets_, "tiles/" + *path), tile_size);
     });
     return tilesets_.put(std::move(key), std::move(cut));
 }

@@ -145,7 +145,10 @@ unsigned GlCanvas::finish_frame() {
     return frame_;
 }
 
-std::string GlCanvas::figures() const { return fmt::format("{} sent={}", textures_.figures(), last_frame_sent_); }
+std::string GlCanvas::figures() const {
+    return fmt::format("{} sent={}", textures_.diagnosis(layer_texture_.bytes() + darkness_texture_.bytes()),
+                       last_frame_sent_);
+}
 
 Image GlCanvas::read() {
     gather_samples();

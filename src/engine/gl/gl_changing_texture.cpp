@@ -24,6 +24,10 @@ unsigned GlChangingTexture::fill(const Plane& plane) {
     return texture_;
 }
 
+std::int64_t GlChangingTexture::bytes() const {
+    return std::int64_t(size_.w) * size_.h * (kept_as_ == GL_ALPHA8 ? 1 : 4);
+}
+
 unsigned GlChangingTexture::fill(Size size, int kept_as, unsigned format, unsigned type, const void* data) {
     glBindTexture(GL_TEXTURE_2D, texture_);
     if (size == size_ && kept_as == kept_as_) {

@@ -16,6 +16,7 @@ public:
     // Both give the texture, which holds this and nothing else. The bytes of a plane become the opacity of black.
     unsigned fill(const Pixels& pixels);
     unsigned fill(const Plane& plane);
+    std::int64_t bytes() const;
 
 private:
     unsigned fill(Size size, int kept_as, unsigned format, unsigned type, const void* data);

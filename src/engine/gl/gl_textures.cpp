@@ -5,6 +5,7 @@
 
 #include <algorithm>
 #include <charconv>
+#include <utility>
 
 #include "base/log.h"
 #include "base/settings.h"
@@ -82,6 +83,7 @@ GlTextures::Place GlTextures::find(const Image& image, bool alone) {
         if (!place && !places_.contains(sheet.id)) {
             place = pages_.add(sheet.id, sheet.pixels.row(0), size.w, size, frame_);
             uploads_ += place != nullptr;
+            if (place) uploaded_in_frame_ += std::int64_t(size.w) * size.h * 4;
             keep_within_limits(0);
         }
         if (place) return part(place->texture, place->at, {pages_.side(), pages_.side()});
@@ -128,6 +130,7 @@ unsigned GlTextures::own_texture(std::uint64_t id, const Image& image) {
     places_.emplace(id, entries_.begin());
     bytes_ += bytes;
     ++uploads_;
+    uploaded_in_frame_ += bytes;
     keep_within_limits(1);
     return texture;
 }
@@ -154,6 +157,7 @@ void GlTextures::end_frame() {
     ++frame_;
     last_frame_uploads_ = uploads_ - uploads_before_frame_;
     uploads_before_frame_ = uploads_;
+    uploaded_in_last_frame_ = std::exchange(uploaded_in_frame_, 0);
     while (!entries_.empty() && entries_.back().last_used + std::uint64_t(limits_.idle_frames) < frame_) drop_oldest();
     if (limits_.log_every > 0 && frame_ % std::uint64_t(limits_.log_every) == 0) log_line("[GL][CACHE] {}", figures());
 }
@@ -161,6 +165,12 @@ void GlTextures::end_frame() {
 std::string GlTextures::figures() const {
     return fmt::format("tex={} cache={:.1f}MB last_up={} evicted={}", count(), double(bytes()) / MEGABYTE,
                        last_frame_uploads_, dropped_);
+}
+
+std::string GlTextures::diagnosis(std::int64_t scratch) const {
+    return fmt::format("gl tex={} cache={:.1f}MB scratch={:.2f}MB evict={}\ngl uploads/frame={} ({:.2f}MB)", count(),
+                       double(bytes()) / MEGABYTE, double(scratch) / MEGABYTE, dropped_, last_frame_uploads_,
+                       double(uploaded_in_last_frame_) / MEGABYTE);
 }
 
 } // namespace qm

@@ -46,6 +46,8 @@ public:
     std::int64_t bytes() const { return bytes_ + pages_.bytes(); }
     std::uint64_t uploads() const { return uploads_; }
     std::string figures() const;
+    // The same as the diagnostics show them, in two lines. `scratch` is the memory of the textures that change.
+    std::string diagnosis(std::int64_t scratch) const;
 
 private:
     struct Entry {
@@ -65,7 +67,7 @@ private:
     GlPages pages_;
     std::list<Entry> entries_; // most recently used first
     std::unordered_map<std::uint64_t, std::list<Entry>::iterator> places_;
-    std::int64_t bytes_ = 0;
+    std::int64_t bytes_ = 0, uploaded_in_frame_ = 0, uploaded_in_last_frame_ = 0;
     std::uint64_t frame_ = 0, uploads_ = 0, uploads_before_frame_ = 0, last_frame_uploads_ = 0, dropped_ = 0;
 };
 

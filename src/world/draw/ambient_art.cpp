@@ -7,6 +7,7 @@
 #include "base/log.h"
 #include "base/text.h"
 #include "engine/image_edit.h"
+#include "engine/load_image.h"
 #include "engine/software/software_canvas.h"
 #include "world/sky/weather.h"
 
@@ -111,8 +112,7 @@ const Image& AmbientArt::streak(PointF speed) const {
 Image AmbientArt::read(const std::string& path) {
     const auto [file, is_new] = files_.try_emplace(path);
     if (is_new && assets_.exists(path)) {
-        guarded(fmt::format("[SKY][LOAD][WARN] {}:", path),
-                [&] { file->second = decode_image(assets_.read_bytes(path)); });
+        guarded(fmt::format("[SKY][LOAD][WARN] {}:", path), [&] { file->second = load_image(assets_, path); });
     }
     return file->second;
 }

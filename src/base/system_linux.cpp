@@ -1,0 +1,46 @@
+#include <sys/utsname.h>
+#include <unistd.h>
+
+#include <cstdio>
+
+#include "base/files.h"
+#include "base/settings.h"
+#include "base/system.h"
+
+namespace qm {
+namespace {
+
+class LinuxSystem final : public System {
+public:
+    Kind kind() const override { return Kind::gnu_linux; }
+
+    std::optional<Version> version() const override {
+        utsname kernel;
+        Version found;
+        const bool read = ::uname(&kernel) == 0 &&
+                          std::sscanf(kernel.release, "%d.%d.%d", &found.first, &found.second, &found.build) >= 2;
+        return read ? std::optional(found) : std::nullopt;
+    }
+
+    fs::path program_file() const override {
+        std::error_code unknown;
+        return fs::read_symlink("/proc/self/exe", unknown);
+    }
+
+    std::int64_t process_id() const override { return ::getpid(); }
+
+    fs::path user_folder() const override {
+        const fs::path own = text_setting("XDG_DATA_HOME", ""), home = text_setting("HOME", "");
+        if (own.is_absolute()) return own;
+        return home.empty() ? home : home / ".local" / "share";
+    }
+};
+
+} // namespace
+
+System& native_system() {
+    static LinuxSystem system;
+    return system;
+}
+
+} // namespace qm
