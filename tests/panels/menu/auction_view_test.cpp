@@ -1,8 +1,8 @@
-#include <fmt/format.h>
 #include <gmock/gmock.h>
 
 #include "model/item_catalogue.h"
 #include "net/network_client.h"
+#include "panels/menu/layout_check.h"
 #include "tools/playground.h"
 
 namespace qm {
@@ -48,13 +48,20 @@ void lists(Guest& seller, int quantity, int bid, json::value buyout) {
                   {"buyout", std::move(buyout)}});
 }
 
-void expect_all_within_the_panel(Guest& guest) {
-    const auto all = guest.written();
-    const auto title = std::ranges::find(all, "AUCTION HOUSE", &Hands::Written::text);
-    ASSERT_NE(title, all.end());
-    for (auto one = title; one != all.end() && !(one - 1)->text.ends_with("adjust qty/price)"); ++one) {
-        EXPECT_EQ(one->place.cut(ROOM.inset(-2)), one->place) << one->text;
-    }
+TEST(AuctionView, OpensFromLevelTen) {
+    Playground ground;
+    Guest& ann = trader(ground, "Ann", 0);
+    ann.net().change_character([](Player& her) { her.level = 9; });
+    ann.open_menu("AUCTION (LV10)");
+    ann.press(Key::enter);
+    EXPECT_FALSE(ann.shows("AUCTION HOUSE"));
+    EXPECT_THAT(ann.sent("auction_snapshot"), IsEmpty());
+
+    ann.net().change_character([](Player& her) { her.level = 10; });
+    ann.press(Key::enter);
+    ann.press(Key('r'));
+    EXPECT_THAT(ann.sent("auction_snapshot"), SizeIs(2));
+    test::expect_tidy(ann, "AUCTION", ROOM.bottom());
 }
 
 TEST(AuctionView, AnnListsThreePotionsAndBobBidsAndBuysThemOut) {
@@ -167,7 +174,7 @@ TEST(AuctionView, TheCursorStaysOnItsListingInALongListThatChanges) {
     ann.hears(snapshot_of(0, 25));
     ann.press(Key::up);
     EXPECT_TRUE(ann.shows("Showing 6-25 of 25"));
-    expect_all_within_the_panel(ann);
+    test::expect_tidy(ann, "AUCTION", ROOM.bottom());
 
     const auto bought_after = [&](const json::object& snapshot) {
         ann.key_down(Key('p')); // in the same frame as the packet
@@ -184,7 +191,7 @@ TEST(AuctionView, TheCursorStaysOnItsListingInALongListThatChanges) {
     ann.point(ann.place_of("BID:19").value().centre());
     ann.photograph("auction");
     EXPECT_TRUE(ann.shows("BID:19") && ann.shows("Listings updated."));
-    expect_all_within_the_panel(ann);
+    test::expect_tidy(ann, "AUCTION", ROOM.bottom());
 }
 
 TEST(AuctionView, DamagedListingsAreShownAsFarAsTheyGo) {
@@ -204,7 +211,7 @@ TEST(AuctionView, DamagedListingsAreShownAsFarAsTheyGo) {
     EXPECT_EQ(listings[2].item, *find_item("Oak Wand"));
     EXPECT_EQ(listings[2].rarity, "epic");
     EXPECT_TRUE(ann.shows("...  BID:31  BUY:-  TOP:WWW") && ann.shows("ENDS:1000000000s"));
-    expect_all_within_the_panel(ann);
+    test::expect_tidy(ann, "AUCTION", ROOM.bottom());
     ann.point(ann.place_of("Oak Wand").value().centre());
     EXPECT_TRUE(ann.shows("SLOT: WEAPON"));
 

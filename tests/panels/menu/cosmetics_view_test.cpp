@@ -1,6 +1,7 @@
 #include <gmock/gmock.h>
 
 #include "net/network_client.h"
+#include "panels/menu/layout_check.h"
 #include "tools/playground.h"
 
 namespace qm {
@@ -15,6 +16,7 @@ TEST(CosmeticsView, ASkinAndAFamiliarShowForBothPlayersAndCanBeTakenOff) {
     ann.open_menu("PREMIUM SKINS");
     EXPECT_TRUE(ann.shows("Active skin") && ann.shows("Active familiar") && !ann.shows("Class sprite"));
 
+    test::expect_tidy(ann, "PREMIUM SKINS", 580);
     ann.click("Skin: Mage");
     EXPECT_TRUE(ann.shows("Active skin: Mage.") && ann.shows("Class sprite (default look)"));
     ann.photograph("cosmetics");

@@ -7,6 +7,7 @@
 #include "characters/skill_points.h"
 #include "model/item_catalogue.h"
 #include "net/network_client.h"
+#include "panels/menu/layout_check.h"
 #include "play/play.h"
 #include "rules/constellation.h"
 #include "rules/fighters.h"
@@ -70,18 +71,6 @@ void buy_all(Guest& guest, const Constellation& sky, const std::function<void(st
     EXPECT_EQ(guest.me().skill_tree_ranks.size(), sky.stars.size());
 }
 
-void expect_no_text_under_another(Guest& guest) {
-    std::vector<Hands::Written> all = guest.written();
-    all.erase(all.begin(), std::ranges::find_if(all, [](const auto& one) { return one.text.starts_with("SP: "); }));
-    std::erase_if(all,
-                  [](const auto& one) { return one.text.size() == 1; }); // ranks, which are as close as their stars
-    for (auto a = all.begin(); a != all.end(); ++a) {
-        for (auto b = all.begin(); b != a; ++b) {
-            EXPECT_TRUE(a->place.inset(1).cut(b->place.inset(1)).empty()) << a->text << " and " << b->text;
-        }
-    }
-}
-
 class EveryClass : public testing::TestWithParam<std::string> {};
 INSTANTIATE_TEST_SUITE_P(SkillsView, EveryClass,
                          testing::Values("Warrior", "Mage", "Cleric", "Thief", "Archer", "Beast Master"));
@@ -93,6 +82,10 @@ TEST_P(EveryClass, BuysEachStarByKeysAndAfterTheTomeByClicks) {
     const auto ways = ways_through(sky);
     const int details_top = ann.place_of("Selected:").value().y;
     ann.photograph("skills " + GetParam());
+    for (const Key key : {Key::end, Key::left, Key::up, Key::right, Key::home}) {
+        ann.press(key);
+        test::expect_tidy(ann, "SKILLS", ROOM.bottom());
+    }
 
     buy_all(ann, sky, [&](std::size_t star) {
         for (const Key key : ways.at(star)) {
@@ -103,7 +96,6 @@ TEST_P(EveryClass, BuysEachStarByKeysAndAfterTheTomeByClicks) {
         const std::string told =
             find_workup_ability(sky.stars[star].node.name, sky.stars[star].node.section)->description;
         EXPECT_LE(ann.place_of(told.substr(0, 20)).value().bottom(), ROOM.bottom() - 8) << told;
-        expect_no_text_under_another(ann);
         ann.press(Key::enter);
         if (ann.me().skill_tree_ranks.size() == 12) ann.photograph("skills begun " + GetParam());
     });
@@ -169,6 +161,7 @@ TEST(SkillsView, ShowsAllLinesWithoutAClassAndFollowsTheChoiceOfOne) {
     Guest& ann = scholar(ground, "", 1);
     EXPECT_TRUE(ann.shows(fmt::format("Class Unified Tree ({} lines)", sections_for_jobclass("").size())));
     ann.photograph("skills none");
+    test::expect_tidy(ann, "SKILLS", ROOM.bottom());
     ann.press(Key::end);
     ann.net().change_character([](Player& her) { her.jobclass = "Thief"; });
     EXPECT_TRUE(ann.shows("Thief Unified Tree"));
