@@ -9,8 +9,10 @@
 #include "model/item_catalogue.h"
 #include "panels/hud/minimap.h"
 #include "panels/menu/skills_view.h"
+#include "play/actions.h"
 #include "play/play.h"
 #include "rules/fixed_abilities.h"
+#include "tools/altered_data.h"
 #include "tools/playground.h"
 
 namespace {
@@ -65,12 +67,34 @@ void open_auction(Guest& guest) {
     if (!guest.shows("Draft:")) throw std::runtime_error("there is no draft");
 }
 
+// Without a time, whose seconds in the title would be new texts.
+void fill_leaderboard(Guest& guest) {
+    guest.delay = 1h;
+    guest.press(Key('l'));
+    json::array best;
+    for (int i = 0; i < 100; ++i) best.push_back({{"name", fmt::format("Somebody {}", i)}, {"exp", 100'000 - i}});
+    json::object professions;
+    for (const std::string_view skill : SKILLS) professions[skill] = best;
+    guest.hears({{"type", "leaderboard_data"}, {"data", {{"exp", best}, {"professions", professions}}}});
+}
+
 // One row for each panel. The guest is a game master, and has the bar and the minimap before him.
 const Row ROWS[] = {
     {"the fixtures", 1.5, [](Playground&, Guest&) {}},
     {"a chat of 200 long messages", 1.5, [](Playground&, Guest& guest) { fill_chat(guest, 200); }},
     {"the friends", 1.5, [](Playground&, Guest& guest) { guest.press(Key('f')); }},
     {"the inn's question", 2, [](Playground&, Guest& guest) { guest.talk_to("Hesta"); }},
+    {"the recipes of Crafting", 2.5,
+     [](Playground&, Guest& guest) {
+         guest.play().ask(Action::crafting, int(std::ranges::find(SKILLS, "Crafting") - SKILLS.begin()));
+         guest.point({500, 300});
+     }},
+    {"the leaderboard", 2.5, [](Playground&, Guest& guest) { fill_leaderboard(guest); }},
+    {"the codex", 2.5,
+     [](Playground&, Guest& guest) {
+         guest.net().roster().local()->monster_kills = {{"Cerberus", 100}, {"Dragon", 100}, {"Giant Flame", 100}};
+         guest.press(Key('b'));
+     }},
     {"the online list", 2, [](Playground&, Guest& guest) { guest.press(Key('o')); }},
     {"a banner", 1.5,
      [](Playground&, Guest& guest) {
@@ -189,6 +213,20 @@ void measure_opening_of_skills() {
     report("the second opening of a tree", second, "the first", first, 0.2);
 }
 
+void measure_nodes() {
+    const auto time_with = [](int trees) {
+        std::vector<std::pair<Tile, json::object>> nodes;
+        for (int i = 0; i < trees; ++i) nodes.push_back({{5 + i % 10 * 2, 2 + i / 10 * 2}, {{"skill", "Woodcutting"}}});
+        const AlteredData data;
+        data.plant(nodes);
+        Playground ground;
+        Guest& guest = ground.join("Bob");
+        return best_time([&] { guest.play().world.draw(guest.context().window.canvas()); }, 300);
+    };
+    const double bare = time_with(0);
+    report("a view of 100 swaying nodes", time_with(100), "without them", bare, 2);
+}
+
 void measure_miniature() {
     set_log_sink([](std::string_view) {});
     const Assets assets = Assets::find();
@@ -210,6 +248,7 @@ int main() {
     for (const Row& row : ROWS) quiet = measure(row) && quiet;
     measure_long_lists();
     measure_opening_of_skills();
+    measure_nodes();
     measure_miniature();
     return quiet ? 0 : 1;
 }

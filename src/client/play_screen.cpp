@@ -3,6 +3,8 @@
 #include <vector>
 
 #include "base/log.h"
+#include "panels/books/codex.h"
+#include "panels/books/leaderboard.h"
 #include "panels/chat/box.h"
 #include "panels/company/friends.h"
 #include "panels/company/invitation.h"
@@ -16,6 +18,8 @@
 #include "panels/menu/first_run_sheet.h"
 #include "panels/menu/main_menu.h"
 #include "panels/menu/premium_shop.h"
+#include "panels/professions/crafting.h"
+#include "panels/professions/gathering.h"
 #include "panels/town/dialogue.h"
 #include "panels/town/inn_night.h"
 #include "play/actions.h"
@@ -39,11 +43,15 @@ struct PlayScreen::Panels {
     Banner        banner{play};
     BottomBar     bar{play};
     ChatBox       chat{play};
+    MonsterCodex  codex{play};
+    CraftingMenu  crafting{play};
     Dialogue      dialogue{play};
     FirstRunSheet first_run{play};
     FriendsUI     friends{play};
+    Gatherer      gatherer{play};
     InnNight      inn_night{play};
     Invitation    invitation{play};
+    Leaderboards  leaderboard{play};
     MainMenu      menu{play, leave};
     Minimap       minimap{play};
     OnlineList    online_list{play};
@@ -58,6 +66,9 @@ struct PlayScreen::Panels {
             &chat,
             &inn_night,
             &menu,
+            &crafting,
+            &codex,
+            &leaderboard,
             &friends,
             &minimap,
             &invitation,
@@ -67,6 +78,7 @@ struct PlayScreen::Panels {
             &aiming,
             &party_menu,
             &online_list,
+            &gatherer,
         },
         // The order of drawing: each one covers those before it.
         {
@@ -74,11 +86,14 @@ struct PlayScreen::Panels {
             &party_menu,
             &minimap,
             &dialogue,
+            &leaderboard,
+            &codex,
             &premium_shop,
             &online_list,
             &friends,
             &first_run,
             &bar,
+            &crafting,
             &menu,
             &chat,
             &banner,
@@ -112,6 +127,8 @@ struct PlayScreen::Panels {
         {Key('6'),          Action::quick_spell, 2},
         {Key('f'),          Action::friends},
         {Key('k'),          Action::premium_shop},
+        {Key('l'),          Action::leaderboard},
+        {Key('b'),          Action::codex},
         {Key('t'),          Action::chat},
         {Key::tab,          Action::chat_tab},
         {Key::page_up,      Action::chat_page_up},
@@ -141,6 +158,9 @@ struct PlayScreen::Panels {
             case Action::quick_spell: return bar.arm_quick_spell(number, Play::AimBy::keys);
             case Action::friends:     return friends.toggle();
             case Action::premium_shop: return premium_shop.open();
+            case Action::leaderboard: return leaderboard.open();
+            case Action::codex:       return codex.open();
+            case Action::crafting:    return crafting.open(SKILLS.at(std::size_t(number)));
 
             case Action::chat:           return chat.start_typing();
             case Action::chat_tab:       return chat.next_tab();
@@ -161,6 +181,7 @@ struct PlayScreen::Panels {
     void interact() {
         const Meeting met = play.world.interact();
         if (const auto* line = std::get_if<SpokenLine>(&met)) speak_to(*line);
+        if (const auto* node = std::get_if<FacedNode>(&met)) gatherer.use(*node);
         if (const auto* other = std::get_if<PlayerPtr>(&met)) party_menu.open((*other)->id);
     }
 

@@ -60,6 +60,7 @@ public:
     };
     // Ends a step under way. The durations may be changed afterwards.
     Work& start_work(std::string skill, std::string tool = {});
+    void end_work() { work_.reset(); }
     // None once it is over.
     const std::optional<Work>& work() const { return work_; }
     // To be called when the figure was drawn: nobody's work ends before it was seen, unless it isn't for long.

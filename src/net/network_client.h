@@ -126,6 +126,7 @@ public:
     Roster& roster() { return picture_.roster; }
     const Party& party() const { return picture_.party.party(); }
     const WorldMirror& mirror() const { return picture_.world; }
+    WorldMirror& mirror() { return picture_.world; }
     PanelData& panels() { return picture_.panels; }
     const SpriteSheets& sprites() const { return sprites_; }
     const Latency& latency() const { return latency_; }

@@ -11,7 +11,10 @@ enum class Action : int {
     online_list,
     friends,
     premium_shop, // the gallery of skins and familiars
-    chat,         // he begins to type
+    leaderboard,
+    codex,
+    crafting, // at a station; comes with the place of its profession in SKILLS
+    chat,     // he begins to type
     chat_tab,
     chat_page_up,
     chat_page_down,

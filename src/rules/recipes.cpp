@@ -371,6 +371,11 @@ bool has_materials(const std::vector<StackedItem>& stacks, const Recipe& recipe)
     });
 }
 
+std::int64_t shortfall(const std::vector<StackedItem>& stacks, const Ingredient& ingredient) {
+    const Tally count = count_by_name(stacks);
+    return std::max<std::int64_t>(0, ingredient.quantity - count[most_plentiful(ingredient, count)]);
+}
+
 void consume_materials(std::vector<StackedItem>& stacks, const Recipe& recipe) {
     Tally remaining = count_by_name(stacks), wanted;
     for (const Ingredient& ingredient : recipe.ingredients) {

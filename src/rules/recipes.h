@@ -50,6 +50,8 @@ std::string format_difficulty(const Recipe& recipe);  // "12"; "13.0" for a reci
 std::string format_ingredients(const Recipe& recipe); // "3x Wild Herb, 1x Twine or Sinew"
 
 bool has_materials(const std::vector<StackedItem>& stacks, const Recipe& recipe);
+// How many pieces are still needed, of the alternative that there is most of.
+std::int64_t shortfall(const std::vector<StackedItem>& stacks, const Ingredient& ingredient);
 // Takes them from the first stacks that hold them. Of alternatives it takes the one of which there is most.
 void consume_materials(std::vector<StackedItem>& stacks, const Recipe& recipe);
 

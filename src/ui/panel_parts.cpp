@@ -10,8 +10,9 @@ namespace {
 
 constexpr int MARGIN = 12;
 
-// A label in a small box, as tabs and the close button are.
-Size button_size(const Font& font, std::string_view label) { return {font.width(label) + 14, font.height() + 8}; }
+} // namespace
+
+Size small_button_size(const Font& font, std::string_view label) { return {font.width(label) + 14, font.height() + 8}; }
 
 void draw_small_button(Canvas& canvas, const Font& font, const Rect& button, std::string_view label, Rgb colour,
                        bool lit) {
@@ -19,8 +20,6 @@ void draw_small_button(Canvas& canvas, const Font& font, const Rect& button, std
     canvas.frame(button, colour, 1, 5);
     canvas.text_in(font, label, button, colour);
 }
-
-} // namespace
 
 Framed draw_titled_frame(Canvas& canvas, const Font& font, const Rect& panel, std::string_view title,
                          const Pointer& pointer, const FrameOptions& options) {
@@ -31,7 +30,7 @@ Framed draw_titled_frame(Canvas& canvas, const Font& font, const Rect& panel, st
     Framed framed{.inside = {panel.x + MARGIN, panel.y + options.header + 8, panel.w - 2 * MARGIN,
                              panel.h - options.header - 8 - MARGIN}};
     if (options.close_button) {
-        const Size size{button_size(font, "X").w, options.header - 12};
+        const Size size{small_button_size(font, "X").w, options.header - 12};
         framed.close = centred(size, {panel.right() - MARGIN - size.w / 2, middle});
         draw_small_button(canvas, font, framed.close, "X", {240, 210, 180}, pointer.on(framed.close));
     }
@@ -45,7 +44,7 @@ std::vector<Rect> draw_tabs(Canvas& canvas, const Font& font, const Rect& room,
     std::vector<Rect> places;
     Point at = room.at();
     for (const std::string_view label : labels) {
-        const Size size = button_size(font, label);
+        const Size size = small_button_size(font, label);
         if (at.x > room.x && at.x + size.w > room.right()) at = {room.x, at.y + size.h + 6};
         const Rect tab{at.x, at.y, size.w, size.h};
         const bool is_chosen = std::ssize(places) == chosen;
@@ -70,7 +69,8 @@ Rect beside_pointer(Size box, const Pointer& pointer, Size screen) {
     return {bound(at.x, EDGE, screen.w - box.w - EDGE), bound(at.y, EDGE, screen.h - box.h - EDGE), box.w, box.h};
 }
 
-void draw_tooltip(Canvas& canvas, const Font& font, std::span<const TooltipLine> lines, const Pointer& pointer) {
+void draw_tooltip(Canvas& canvas, const Font& font, std::span<const TooltipLine> lines, const Pointer& pointer,
+                  const TooltipColours& colours) {
     if (lines.empty()) return;
     constexpr int INSIDE = 8;
     const int step = font.height() + 2;
@@ -78,8 +78,8 @@ void draw_tooltip(Canvas& canvas, const Font& font, std::span<const TooltipLine>
     for (const TooltipLine& line : lines) widest = std::max(widest, font.width(line.text));
     const Rect box = beside_pointer({widest + 2 * INSIDE, static_cast<int>(lines.size()) * step + 2 * INSIDE}, pointer,
                                     canvas.size());
-    canvas.fill_round(box, {20, 20, 20}, 6);
-    canvas.frame(box, {80, 80, 80}, 1, 6);
+    canvas.fill_round(box, colours.ground, 6);
+    canvas.frame(box, colours.edge, 1, 6);
     Point at = box.at() + Point{INSIDE, INSIDE};
     for (const TooltipLine& line : lines) {
         canvas.text(font, line.text, at, line.colour);

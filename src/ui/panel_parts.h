@@ -25,6 +25,11 @@ struct Framed {
 Framed draw_titled_frame(Canvas& canvas, const Font& font, const Rect& panel, std::string_view title,
                          const Pointer& pointer, const FrameOptions& options = {});
 
+// A label in a small box, as tabs and the close button are.
+Size small_button_size(const Font& font, std::string_view label);
+void draw_small_button(Canvas& canvas, const Font& font, const Rect& button, std::string_view label, Rgb colour,
+                       bool lit);
+
 // From the upper left of `room`, in as many rows as its width demands. Returns the place of each.
 std::vector<Rect> draw_tabs(Canvas& canvas, const Font& font, const Rect& room,
                             std::span<const std::string_view> labels, int chosen, const Pointer& pointer);
@@ -38,6 +43,10 @@ struct TooltipLine {
 };
 // Where a box of this size stands beside the pointer without leaving the screen.
 Rect beside_pointer(Size box, const Pointer& pointer, Size screen);
-void draw_tooltip(Canvas& canvas, const Font& font, std::span<const TooltipLine> lines, const Pointer& pointer);
+struct TooltipColours {
+    Rgb ground{20, 20, 20}, edge{80, 80, 80};
+};
+void draw_tooltip(Canvas& canvas, const Font& font, std::span<const TooltipLine> lines, const Pointer& pointer,
+                  const TooltipColours& colours = {});
 
 } // namespace qm

@@ -19,6 +19,7 @@ void Overheads::update(Tick now) {
     for (LevelUp& one : level_ups_) one.born = one.born.value_or(now);
     std::erase_if(bubbles_, [now](const auto& entry) { return now - entry.second.said > BUBBLE_TIME; });
     std::erase_if(level_ups_, [this](const LevelUp& one) { return age(one) >= LEVEL_UP_TIME; });
+    std::erase_if(popups_, [now](const Popup& one) { return now - one.born >= POPUP_TIME; });
 }
 
 } // namespace qm

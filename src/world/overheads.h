@@ -10,12 +10,13 @@
 
 namespace qm {
 
-// What floats over players' heads for a moment: the line that somebody said to those around him, and that he has
-// reached a level. Players are named by their ids, since they may leave meanwhile.
+// What floats over players' heads for a moment: the line that somebody said to those around him, that he has
+// reached a level, and what came of his work. Players are named by their ids, since they may leave meanwhile.
 class Overheads {
 public:
     static constexpr auto BUBBLE_TIME = 5s;
     static constexpr auto LEVEL_UP_TIME = 1500ms;
+    static constexpr auto POPUP_TIME = 1400ms;
 
     struct Bubble {
         std::string text;
@@ -26,20 +27,28 @@ public:
         Tile tile;                // where it stays when he is gone
         std::optional<Tick> born; // in the first frame that shows it, so that none goes by behind a fight
     };
+    struct Popup {
+        std::string player_id, text;
+        bool success;
+        Tick born;
+    };
 
     // Takes the place of his last line. Without a text he has no bubble.
     void say(const std::string& player_id, std::string_view text, Tick now);
     void level_up(std::string player_id, Tile tile);
+    void add_profession_popup(Popup popup) { popups_.push_back(std::move(popup)); }
     // Forgets what has had its time.
     void update(Tick now);
 
     const std::map<std::string, Bubble>& bubbles() const { return bubbles_; }
     const std::vector<LevelUp>& level_ups() const { return level_ups_; }
+    const std::vector<Popup>& popups() const { return popups_; }
     Tick::duration age(const LevelUp& level_up) const { return now_ - level_up.born.value_or(now_); }
 
 private:
     std::map<std::string, Bubble> bubbles_;
     std::vector<LevelUp> level_ups_;
+    std::vector<Popup> popups_;
     Tick now_;
 };
 

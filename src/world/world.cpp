@@ -2,6 +2,7 @@
 
 #include "base/json.h"
 #include "base/log.h"
+#include "rules/gathering.h"
 #include "world/draw/actors.h"
 #include "world/draw/ambient_art.h"
 #include "world/monsters/encounters.h"
@@ -84,11 +85,20 @@ void World::show_first_map(const MapId& map) {
 }
 
 void World::show_map(const MapId& map) {
+    const bool is_another = map != map_.id();
     map_.load(map, is_winter(parts_.net.mirror()));
+    if (is_another) traces_.clear();
     doors_.set_all(map, parts_.net.mirror().doors(map));
     refresh_collision();
     if (encounters_) encounters_->map_shown(map_);
     if (in_play_) parts_.net.send({{"type", "prof_cooldown_req"}, {"map", map.wire_path()}});
+}
+
+// A packet that names no map means this one.
+bool World::shows(const MapId& map, Tile tile) const {
+    const MapDocument& shown = map_.document();
+    return (map.empty() || map == map_.id()) && tile.x >= 0 && tile.y >= 0 && tile.x < shown.width() &&
+           tile.y < shown.height();
 }
 
 // ---- One frame ------------------------------------------------------------------------------------------------------
@@ -109,6 +119,7 @@ void World::update(Tick now, Size screen, std::optional<Direction> held) {
     if (own) guarded("[ENCOUNTER][VISIBLE][WARN]", [&] { encounters_->update(*player, passed, now); });
     people_.update(passed);
     overheads_.update(now);
+    traces_.update(now);
 
     const MapDocument& map = map_.document();
     if (own) {
@@ -168,12 +179,15 @@ void World::draw(Canvas& canvas) {
                                .people = people_,
                                .doors = doors_,
                                .sky = *sky_,
+                               .nodes = nodes_,
+                               .traces = traces_,
                                .overheads = &overheads_,
                                .encounters = encounters_.get(),
                                .local_id = player ? std::string_view(player->id) : std::string_view(),
                                .sees_invisible = player && player->staff.is_gm,
                                .tints = has_option("Tint Overlay", true),
                                .now_ms = now_ms});
+    for (auto& [id, figure] : crowd_.figures()) figure.walker.note_drawn();
 }
 
 std::optional<Rect> World::on_screen(std::string_view player_id, Size screen) const {
@@ -201,10 +215,21 @@ Meeting World::interact() {
         doors_.last_opened = *open ? std::nullopt : std::optional(faced);
         return TouchedDoor{!*open};
     }
+    const InteractiveCell* cell = map_.document().interactive().at(int(faced.tile.x), int(faced.tile.y));
+    if (cell && cell->node() && practice_of(cell->node()->skill)) return FacedNode{faced, *cell->node()};
     for (const auto& [id, figure] : crowd_.figures()) {
         if (figure.player != player && tile_of(*figure.player) == faced.tile) return figure.player;
     }
     return {};
+}
+
+void World::start_work(const Gathering& work) {
+    PlayerFigure* own = crowd_.find(parts_.net.roster().local_id());
+    if (own) own->walker.start_work(work.skill, work.tool).duration = work.lasts;
+}
+
+void World::end_work() {
+    if (PlayerFigure* own = crowd_.find(parts_.net.roster().local_id())) own->walker.end_work();
 }
 
 // By the local player's own doing. The doors of others move without a sound.
@@ -237,7 +262,10 @@ void World::walk(const PlayerPtr& player, const WalkedStep& step) {
 
 void World::placed(const PlayerPtr& player) {
     moves_.forget(player->id);
-    if (PlayerFigure* figure = crowd_.find(player->id)) figure->walker.stop();
+    PlayerFigure* figure = crowd_.find(player->id);
+    if (!figure) return;
+    figure->walker.stop();
+    figure->walker.end_work();
 }
 
 void World::left(const PlayerPtr& player) { moves_.forget(player->id); }
@@ -284,6 +312,27 @@ void World::fight_won() {
 void World::fight_ended(FightEnd) {
     now_ = parts_.net.now(); // the map has stood still, and goes on from there
     if (encounters_) encounters_->fight_ended();
+}
+
+void World::gathers(const PlayerPtr& player, const Gathering& work) {
+    PlayerFigure* figure = crowd_.find(player->id);
+    if (!figure || player == local()) return;
+    // His figure walks a little behind him, and would swing at the air.
+    const Standing* standing = parts_.net.roster().standing(player->id);
+    if (moves_.is_led(player->id) && standing && standing->walks_to) {
+        player->x = standing->walks_to->x;
+        player->y = standing->walks_to->y;
+    }
+    moves_.forget(player->id);
+    figure->walker.start_work(work.skill, work.tool).at_least = work.lasts;
+}
+
+void World::sparks_fly(const MapId& map, Tile tile, std::int64_t strength) {
+    if (shows(map, tile)) traces_.add_sparks(tile, strength, parts_.net.now());
+}
+
+void World::tree_falls(const MapId& map, const FallingTree& tree) {
+    if (shows(map, tree.tile)) traces_.add_fall(tree, parts_.net.now());
 }
 
 void World::time_told(const ClockReading& clock) { sky_->hear(clock); }

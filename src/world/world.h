@@ -15,10 +15,12 @@
 #include "world/local_steps.h"
 #include "world/map_state.h"
 #include "world/monsters/attention.h"
+#include "world/node_states.h"
 #include "world/remote_moves.h"
 #include "world/sky/sky_profile.h"
 #include "world/teleports.h"
 #include "world/townspeople.h"
+#include "world/work_traces.h"
 #include "world/world_sounds.h"
 
 namespace qm {
@@ -47,7 +49,11 @@ struct SpokenLine {
 struct TouchedDoor {
     bool open;
 };
-using Meeting = std::variant<std::monostate, SpokenLine, TouchedDoor, PlayerPtr>;
+struct FacedNode {
+    Place place;
+    NodeCell node; // of one of the seven professions
+};
+using Meeting = std::variant<std::monostate, SpokenLine, TouchedDoor, FacedNode, PlayerPtr>;
 
 // The map on the screen, with everybody on it. There are two kinds: the world that the local player walks through, and
 // the town behind the login form, where people go about their day and nobody plays.
@@ -69,6 +75,9 @@ public:
 
     // Speaks to whom the local player faces, or opens or closes the door before him.
     Meeting interact();
+    // The local player's figure swings his tool for so long, or until he is stopped.
+    void start_work(const Gathering& work);
+    void end_work();
     // The local player is drawn with this tint in place of his own, until it is taken away. Nothing of him changes.
     void try_tint(const std::optional<Appearance::Overlay>& tint);
 
@@ -85,6 +94,8 @@ public:
     // The square that a player's picture fills on a screen of this size. Nothing for one who isn't shown on this map.
     std::optional<Rect> on_screen(std::string_view player_id, Size screen) const;
     Overheads& overheads() { return overheads_; }
+    NodeStates& nodes() { return nodes_; }
+    WorkTraces& traces() { return traces_; }
 
     void walk(const PlayerPtr& player, const WalkedStep& step) override;
     void placed(const PlayerPtr& player) override;
@@ -100,6 +111,10 @@ public:
     void fight_began() override;
     void fight_won() override;
     void fight_ended(FightEnd how) override;
+    void gathers(const PlayerPtr& player, const Gathering& work) override;
+    void node_emptied(const std::string& key) override { nodes_.end_own(key); }
+    void sparks_fly(const MapId& map, Tile tile, std::int64_t strength) override;
+    void tree_falls(const MapId& map, const FallingTree& tree) override;
 
 private:
     World(const WorldParts& parts, const Place& start, bool in_play);
@@ -109,6 +124,7 @@ private:
 
     void show_first_map(const MapId& map);
     void show_map(const MapId& map);
+    bool shows(const MapId& map, Tile tile) const;
     void refresh_collision() { collision_.refresh(map_, doors_, people_); }
     void steer(Player& player, Walker& walker, std::optional<Direction> held, Milliseconds passed);
     void step_on(Tile tile, Player& player, Walker& walker);
@@ -127,6 +143,8 @@ private:
     Crowd crowd_;
     Townspeople people_;
     Overheads overheads_;
+    NodeStates nodes_{parts_.net.mirror()};
+    WorkTraces traces_;
     DoorBook doors_;
     Collision collision_;
     LocalSteps steps_;

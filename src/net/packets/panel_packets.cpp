@@ -57,13 +57,7 @@ void handle_cosmetic_selected(const Incoming& in) {
     in.picture.panels.cosmetic_answer = std::move(message);
 }
 
-void handle_leaderboard(const Incoming& in) {
-    Leaderboard& board = in.picture.panels.leaderboard;
-    const json::object* boards = find_object(in.packet, "data");
-    board.boards = boards ? *boards : json::object();
-    board.made_ms = int_or(in.packet, "ts", 0);
-    ++board.revision;
-}
+void handle_leaderboard(const Incoming& in) { in.picture.panels.leaderboard.read(in.packet); }
 
 void handle_friend_list(const Incoming& in) {
     const PlayerPtr player = in.picture.roster.local();

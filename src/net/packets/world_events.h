@@ -73,7 +73,8 @@ public:
 
     // Others at work, and the traces of it.
     virtual void gathers(const PlayerPtr&, const Gathering&) {}
-    virtual void node_changed(const std::string& /*key*/) {}
+    // Somebody else has just used it. What is only locked, or was empty before, is found in the mirror.
+    virtual void node_emptied(const std::string& /*key*/) {}
     virtual void sparks_fly(const MapId&, Tile, std::int64_t /*strength*/) {}
     virtual void tree_falls(const MapId&, const FallingTree&) {}
 };

@@ -4,6 +4,13 @@
 namespace qm {
 namespace {
 
+using NodeFact = WorldMirror::NodeFact;
+
+// These numbers come from another player's client, which may want to stall everybody on the map.
+constexpr std::int64_t STRONGEST_SPARKS = 8;
+constexpr std::chrono::milliseconds LONGEST_FALL = 5s;
+constexpr double WIDEST_ANGLE = 360, WIDEST_SLIDE = 4; // degrees; quarters of a tile
+
 constexpr std::int64_t A_DAY_MS = 86'400'000;
 
 std::chrono::milliseconds duration(const json::object& packet, std::int64_t fallback) {
@@ -17,8 +24,8 @@ std::optional<Tile> node_tile(const json::object& packet) {
     return Tile{*as_int(*x), *as_int(*y)};
 }
 
-void read_node(const Incoming& in, WorldMirror::NodeFact fact) {
-    if (const auto key = in.picture.world.read_node(in.packet, fact, in.now, in.wall)) in.world.node_changed(*key);
+double real_within(const json::object& packet, std::string_view key, double limit) {
+    return bound(real_or(packet, key, 0), -limit, limit);
 }
 
 } // namespace
@@ -63,12 +70,14 @@ void handle_boss_cooldown_sync(const Incoming& in) {
     in.world.bosses_told(cooldowns ? *cooldowns : json::object());
 }
 
-void handle_prof_cooldown(const Incoming& in) { read_node(in, WorldMirror::NodeFact::empty); }
-void handle_prof_lock(const Incoming& in) { read_node(in, WorldMirror::NodeFact::taken); }
-
-void handle_prof_snapshot(const Incoming& in) {
-    for (const std::string& key : in.picture.world.read_nodes(in.packet, in.now, in.wall)) in.world.node_changed(key);
+void handle_prof_cooldown(const Incoming& in) {
+    const auto key = in.picture.world.read_node(in.packet, NodeFact::empty, in.now, in.wall);
+    if (key) in.world.node_emptied(*key);
 }
+
+void handle_prof_lock(const Incoming& in) { in.picture.world.read_node(in.packet, NodeFact::taken, in.now, in.wall); }
+
+void handle_prof_snapshot(const Incoming& in) { in.picture.world.read_nodes(in.packet, in.now, in.wall); }
 
 void handle_prof_anim(const Incoming& in) {
     const PlayerPtr player = in.picture.roster.find(text_or(in.packet, "player_id", ""));
@@ -81,7 +90,7 @@ void handle_prof_anim(const Incoming& in) {
 void handle_prof_spark(const Incoming& in) {
     const auto tile = node_tile(in.packet);
     if (!tile) return;
-    const std::int64_t strength = bound<std::int64_t>(int_or(in.packet, "strength", 1), 0, 100);
+    const std::int64_t strength = bound<std::int64_t>(int_or(in.packet, "strength", 1), 0, STRONGEST_SPARKS);
     in.world.sparks_fly(MapId(text_or(in.packet, "map", "")), *tile, strength);
 }
 
@@ -89,10 +98,10 @@ void handle_prof_fall(const Incoming& in) {
     const auto tile = node_tile(in.packet);
     if (!tile) return;
     const FallingTree tree{*tile,
-                           real_or(in.packet, "angle", 0),
-                           real_or(in.packet, "vx", 0),
-                           real_or(in.packet, "vy", 0),
-                           duration(in.packet, 800),
+                           real_within(in.packet, "angle", WIDEST_ANGLE),
+                           real_within(in.packet, "vx", WIDEST_SLIDE),
+                           real_within(in.packet, "vy", WIDEST_SLIDE),
+                           std::min(duration(in.packet, 800), LONGEST_FALL),
                            int_or(in.packet, "icon_idx", 0)};
     in.world.tree_falls(MapId(text_or(in.packet, "map", "")), tree);
 }

@@ -9,6 +9,7 @@
 
 #include "base/clock.h"
 #include "base/json.h"
+#include "net/picture/leaderboard.h"
 #include "net/picture/market.h"
 
 namespace qm {
@@ -38,12 +39,6 @@ struct QuestLog {
 
     void read_definitions(const json::object& packet);
     void read_state(const json::value* state);
-};
-
-struct Leaderboard {
-    json::object boards;
-    std::int64_t made_ms = 0; // by the server's clock
-    std::uint32_t revision = 0;
 };
 
 struct FriendRequest {

@@ -1,5 +1,7 @@
 #include "net/picture/world_mirror.h"
 
+#include <fmt/format.h>
+
 #include <algorithm>
 #include <cmath>
 
@@ -138,6 +140,10 @@ std::optional<TownsmanState> WorldMirror::read_townsman(const json::value& state
     return townsman;
 }
 
+std::string node_key(const Place& place) {
+    return fmt::format("{}:{}:{}", place.map.text(), place.tile.x, place.tile.y);
+}
+
 std::optional<Tick> WorldMirror::node_empty_until(const std::string& key) const { return find_deadline(empty_, key); }
 std::optional<Tick> WorldMirror::node_taken_until(const std::string& key) const { return find_deadline(taken_, key); }
 
@@ -151,27 +157,23 @@ std::optional<std::string> WorldMirror::read_node(const json::object& packet, No
         end = deadline(*until, now, wall);
     }
     if (!end) return std::nullopt;
-    set_node(fact == NodeFact::empty ? empty_ : taken_, key, *end, now);
+    set_node(key, fact, *end, now);
     return key;
 }
 
-std::vector<std::string> WorldMirror::read_nodes(const json::object& packet, Tick now, WallTime wall) {
-    std::vector<std::string> keys;
-    const auto read = [&](std::string_view part, Deadlines& deadlines) {
+void WorldMirror::read_nodes(const json::object& packet, Tick now, WallTime wall) {
+    const auto read = [&](std::string_view part, NodeFact fact) {
         const json::object* told = find_object(packet, part);
         for (const auto& [key, until] : told ? *told : json::object()) {
-            const auto end = deadline(until, now, wall);
-            if (!end) continue;
-            set_node(deadlines, key, *end, now);
-            keys.emplace_back(key);
+            if (const auto end = deadline(until, now, wall)) set_node(key, fact, *end, now);
         }
     };
-    read("cooldowns", empty_);
-    read("locks", taken_);
-    return keys;
+    read("cooldowns", NodeFact::empty);
+    read("locks", NodeFact::taken);
 }
 
-void WorldMirror::set_node(Deadlines& deadlines, const std::string& key, Tick end, Tick now) {
+void WorldMirror::set_node(const std::string& key, NodeFact fact, Tick end, Tick now) {
+    Deadlines& deadlines = fact == NodeFact::empty ? empty_ : taken_;
     if (deadlines.size() >= 1'000) std::erase_if(deadlines, [now](const auto& node) { return node.second <= now; });
     deadlines[key] = end;
 }

@@ -51,6 +51,9 @@ struct TownsmanState {
     std::int64_t revision = 0;
 };
 
+// What packets call the gathering node there: "map:x:y".
+std::string node_key(const Place& place);
+
 // Somebody's work at a gathering node, as others see it.
 struct Gathering {
     std::string skill, tool;
@@ -78,7 +81,7 @@ public:
     const Doors& doors(const MapId& map) const;
     const std::map<std::string, TownsmanState>& townsmen() const { return townsmen_; }
 
-    // Until when a gathering node, by its key "map:x:y", gives nothing, or is somebody else's.
+    // Until when a gathering node, by its key, gives nothing, or is somebody else's.
     std::optional<Tick> node_empty_until(const std::string& key) const;
     std::optional<Tick> node_taken_until(const std::string& key) const;
 
@@ -99,8 +102,10 @@ public:
     enum class NodeFact { empty, taken };
     // The key of the node; nothing when the packet names none.
     std::optional<std::string> read_node(const json::object& packet, NodeFact fact, Tick now, WallTime wall);
-    // All nodes of a map; the keys of those that it names.
-    std::vector<std::string> read_nodes(const json::object& packet, Tick now, WallTime wall);
+    // All nodes of a map.
+    void read_nodes(const json::object& packet, Tick now, WallTime wall);
+    // Also for what the local player does himself, which the server doesn't tell him.
+    void set_node(const std::string& key, NodeFact fact, Tick end, Tick now);
 
     // From an earlier run, so that the form needn't begin at midnight.
     void start_with(ClockReading clock) { clock_ = clock; }
@@ -114,7 +119,6 @@ public:
 
 private:
     using Deadlines = std::map<std::string, Tick>;
-    static void set_node(Deadlines& deadlines, const std::string& key, Tick end, Tick now);
 
     std::optional<ClockReading> clock_;
     std::int64_t clock_seq_ = -1;

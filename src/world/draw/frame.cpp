@@ -10,10 +10,13 @@
 #include "world/draw/bubbles.h"
 #include "world/draw/monsters.h"
 #include "world/draw/night.h"
+#include "world/draw/node_art.h"
+#include "world/draw/nodes.h"
 #include "world/draw/popups.h"
 #include "world/draw/signs.h"
 #include "world/draw/tiles.h"
 #include "world/draw/weather.h"
+#include "world/draw/work_traces.h"
 #include "world/sky/sky.h"
 
 namespace qm {
@@ -27,7 +30,7 @@ bool stoves_burn(const Scene& scene) { return scene.sky.season() != "summer"; }
 bool flashes(const Scene& scene) { return scene.sky.lightning().strike().has_value(); }
 bool has_clouds(const Scene& scene) { return !scene.map.nature().dry; }
 bool has_nights(const Scene& scene) { return !scene.map.nature().always_day; }
-bool has_level_ups(const Scene& scene) { return scene.overheads && !scene.overheads->level_ups().empty(); }
+bool has_overheads(const Scene& scene) { return scene.overheads != nullptr; }
 bool has_bubbles(const Scene& scene) { return scene.overheads && !scene.overheads->bubbles().empty(); }
 bool has_bosses(const Scene& scene) { return scene.encounters && scene.map.document().bosses().size() > 0; }
 
@@ -51,25 +54,31 @@ const WorldFrame::Stage WorldFrame::STAGES[] = {
     {"lower objects",    has_upright_below, &WorldFrame::draw_lower_objects},        // with trees and the like
     {"puddles",          rains,             &WorldFrame::plain<draw_puddles>},
     {"mounds, splashes", always,            &WorldFrame::plain<draw_fallen>},
-    {"doors, nodes",     always,            &WorldFrame::draw_interactive},
+    {"doors",            always,            &WorldFrame::draw_doors},
+    {"nodes",            always,            &WorldFrame::plain<draw_nodes>},
     {"bosses",           has_bosses,        &WorldFrame::draw_bosses},
     {"actors",           always,            &WorldFrame::draw_actors},               // with monsters, familiars, auras
     {"roofs",            always,            &WorldFrame::draw_roofs},
     {"upper objects",    has_upright_above, &WorldFrame::draw_upper_objects},
+    {"falling trees",    always,            &WorldFrame::plain<draw_falling_trees>},
     {"smoke",            stoves_burn,       &WorldFrame::plain<draw_smoke>},
     {"rain, snow",       always,            &WorldFrame::plain<draw_falling>},
     {"lightning",        flashes,           &WorldFrame::plain<draw_lightning>},
-    {"level up",         has_level_ups,     &WorldFrame::draw_level_ups},
+    {"level up, popups", has_overheads,     &WorldFrame::draw_words},
     {"status signs",     always,            &WorldFrame::plain<draw_status_signs>},
     {"names",            always,            &WorldFrame::draw_names},
     {"clouds",           has_clouds,        &WorldFrame::plain<draw_clouds>},
     {"night",            has_nights,        &WorldFrame::draw_night},                // what follows is not darkened
     {"bubbles",          has_bubbles,       &WorldFrame::draw_speech},
+    {"sparks",           always,            &WorldFrame::plain<draw_sparks>},
 };
 // clang-format on
 
 WorldFrame::WorldFrame(Fonts& fonts, const Assets& assets, EffectSheets& effects)
-    : fonts_(fonts), art_(std::make_unique<AmbientArt>(assets, effects)), night_(std::make_unique<NightPainter>()) {}
+    : fonts_(fonts),
+      art_(std::make_unique<AmbientArt>(assets, effects)),
+      node_art_(std::make_unique<NodeArt>(assets)),
+      night_(std::make_unique<NightPainter>()) {}
 
 WorldFrame::~WorldFrame() = default;
 
@@ -84,7 +93,7 @@ void WorldFrame::draw(Canvas& canvas, const Scene& scene) {
     const Rect whole = view.to_screen(Rect{0, 0, map.width() * ts, map.height() * ts});
     if (whole.cut(canvas.area()) != canvas.area()) canvas.clear();
 
-    const FrameContext frame{canvas, scene, view, *art_};
+    const FrameContext frame{canvas, scene, view, *art_, *node_art_};
     for (const Stage& stage : STAGES) {
         guarded(stage.name, [&] {
             if (stage.when(scene)) (this->*stage.draw)(frame);
@@ -101,17 +110,13 @@ void WorldFrame::draw_lower_objects(const FrameContext& frame) {
                        frame.scene.sky.live_wind());
 }
 
-void WorldFrame::draw_interactive(const FrameContext& frame) {
+void WorldFrame::draw_doors(const FrameContext& frame) {
     const MapId& map = frame.scene.map.id();
     for (const auto& [x, y, cell] : frame.document().interactive()) {
-        if (!frame.view.tiles().contains({x, y})) continue;
-        TileRef picture;
-        if (const DoorCell* door = cell.door()) {
-            if (frame.scene.doors.is_open(map, frame.document(), {x, y}) == false) picture = door->closed;
-        } else if (const NodeCell* node = cell.node()) {
-            picture = node->picture;
-        }
-        frame.canvas.draw(frame.scene.map.picture().tile(picture, frame.scene.now_ms), frame.view.tile(x, y));
+        const DoorCell* door = cell.door();
+        if (!door || !frame.view.tiles().contains({x, y})) continue;
+        if (frame.scene.doors.is_open(map, frame.document(), {x, y}) != false) continue;
+        frame.canvas.draw(frame.scene.map.picture().tile(door->closed, frame.scene.now_ms), frame.view.tile(x, y));
     }
 }
 
@@ -130,7 +135,7 @@ void WorldFrame::draw_upper_objects(const FrameContext& frame) {
 
 void WorldFrame::draw_night(const FrameContext& frame) { night_->draw(frame); }
 
-void WorldFrame::draw_level_ups(const FrameContext& frame) { draw_popups(frame, fonts_); }
+void WorldFrame::draw_words(const FrameContext& frame) { draw_popups(frame, fonts_); }
 
 void WorldFrame::draw_speech(const FrameContext& frame) { draw_bubbles(frame, fonts_); }
 

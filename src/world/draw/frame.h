@@ -20,7 +20,10 @@ namespace qm {
 class AmbientArt;
 class EffectSheets;
 class NightPainter;
+class NodeArt;
+class NodeStates;
 class Sky;
+class WorkTraces;
 class Encounters;
 
 // What a picture of the world shows.
@@ -31,13 +34,17 @@ struct Scene {
     const Townspeople& people;
     const DoorBook& doors;
     const Sky& sky;
+    const NodeStates& nodes;
+    const WorkTraces& traces;
     const Overheads* overheads = nullptr;
     const Encounters* encounters = nullptr;
     // Whom the screen belongs to; empty when nobody plays, as behind the login form.
     std::string_view local_id{};
     bool sees_invisible = false; // game masters do
     bool tints = true;           // the player's own option
-    std::int64_t now_ms = 0;     // moves animated tiles; only its differences count
+    std::int64_t now_ms = 0;     // of the tick clock
+
+    Tick now() const { return Tick(std::chrono::milliseconds(now_ms)); }
 };
 
 struct FrameContext {
@@ -45,6 +52,7 @@ struct FrameContext {
     const Scene& scene;
     const View& view;
     AmbientArt& art;
+    NodeArt& node_art;
 
     const MapDocument& document() const { return scene.map.document(); }
 };
@@ -62,6 +70,7 @@ public:
     const TileChunkCache& chunks() const { return chunks_; }
     const NightPainter& night() const { return *night_; }
     AmbientArt& art() { return *art_; }
+    NodeArt& node_art() { return *node_art_; }
 
 private:
     struct Stage {
@@ -73,12 +82,12 @@ private:
 
     void draw_floor(const FrameContext& frame);
     void draw_lower_objects(const FrameContext& frame);
-    void draw_interactive(const FrameContext& frame);
+    void draw_doors(const FrameContext& frame);
     void draw_bosses(const FrameContext& frame);
     void draw_actors(const FrameContext& frame);
     void draw_roofs(const FrameContext& frame);
     void draw_upper_objects(const FrameContext& frame);
-    void draw_level_ups(const FrameContext& frame);
+    void draw_words(const FrameContext& frame);
     void draw_names(const FrameContext& frame);
     void draw_speech(const FrameContext& frame);
     void draw_night(const FrameContext& frame);
@@ -91,6 +100,7 @@ private:
     Fonts& fonts_;
     TileChunkCache chunks_;
     std::unique_ptr<AmbientArt> art_;
+    std::unique_ptr<NodeArt> node_art_;
     std::unique_ptr<NightPainter> night_;
 };
 

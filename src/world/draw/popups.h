@@ -4,7 +4,7 @@
 
 namespace qm {
 
-// Words that stand over a player for a moment and fade: "LEVEL UP".
+// Words that stand over a player for a moment and fade: "LEVEL UP", and what came of his work.
 void draw_popups(const FrameContext& frame, Fonts& fonts);
 
 } // namespace qm

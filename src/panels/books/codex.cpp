@@ -1,0 +1,191 @@
+#include "panels/books/codex.h"
+
+#include <fmt/format.h>
+
+#include <algorithm>
+
+#include "app/client_context.h"
+#include "base/numbers.h"
+#include "play/play.h"
+#include "ui/panel_parts.h"
+#include "ui/presses.h"
+#include "ui/widgets.h"
+#include "world/monsters/catalog.h"
+
+namespace qm {
+namespace {
+
+constexpr Size PANEL{980, 640};
+constexpr int HEADER = 42, MARGIN = 16, GAP = 12;
+constexpr int COLUMNS = 3, ROWS = 2, PER_PAGE = COLUMNS * ROWS;
+constexpr int PORTRAIT = 64;
+// The first size counts in which all drops fit on their card.
+constexpr int DROP_SIZES[] = {20, 18, 16, 14, 13, 12, 11};
+
+// A word of the help row, or the cap of a key with this much room on each side of its name.
+struct HelpPiece {
+    std::string_view text;
+    int cap, gap_after;
+};
+constexpr HelpPiece HELP[] = {{"B", 8, 4},     {"/", 0, 4}, {"Esc", 10, 8},   {"to close", 0, 12},
+                              {"Left", 8, 4},  {"/", 0, 4}, {"Right", 8, 10}, {"or", 0, 8},
+                              {"PgUp", 10, 4}, {"/", 0, 4}, {"PgDn", 10, 0}};
+
+// Returns its lower edge.
+int draw_help(Canvas& canvas, const Font& font, Point at) {
+    const int height = font.height() + 6;
+    for (const HelpPiece& piece : HELP) {
+        const Rect place{at.x, at.y, font.width(piece.text) + 2 * piece.cap, height};
+        if (piece.cap > 0) {
+            canvas.fill_round(place, {42, 46, 60}, 6);
+            canvas.frame(place, {105, 115, 135}, 1, 6);
+        }
+        canvas.text_in(font, piece.text, place, piece.cap > 0 ? Rgba(225, 230, 240) : Rgba(180, 190, 205));
+        at.x = place.right() + piece.gap_after;
+    }
+    return at.y + height;
+}
+
+void draw_portrait(Canvas& canvas, const Image& picture, const Rect& square, bool known) {
+    if (!picture) return;
+    const int longer = std::max(picture.width(), picture.height());
+    const Size size{picture.width() * square.w / longer, picture.height() * square.h / longer};
+    canvas.draw(picture, centred(size, square.centre()),
+                {.tint = known ? WHITE.rgb() : BLACK.rgb(), .silhouette = !known, .smooth = size != picture.size()});
+}
+
+void draw_kill_bar(Canvas& canvas, const Font& font, const Rect& bar, std::int64_t kills) {
+    const Rect inner = bar.inset(2);
+    canvas.fill_round(bar, {45, 50, 65}, 4);
+    canvas.fill({inner.x, inner.y, int(inner.w * kills / CodexEntry::KILLS_TO_KNOW), inner.h}, {90, 180, 110});
+    canvas.frame(bar, {90, 90, 110}, 1, 4);
+    // Without its edge it couldn't be read on the green.
+    canvas.outlined_text(font, fmt::format("Kills: {}/{}", kills, CodexEntry::KILLS_TO_KNOW),
+                         {bar.x + 4, bar.centre().y - font.height() / 2}, {200, 210, 220}, Align::left, 1);
+}
+
+std::vector<std::string> in_pairs(const std::vector<std::string>& drops) {
+    std::vector<std::string> lines;
+    for (std::size_t i = 0; i < drops.size(); i += 2) {
+        lines.push_back(i + 1 < drops.size() ? drops[i] + " - " + drops[i + 1] : drops[i]);
+    }
+    return lines;
+}
+
+int drop_step(const Font& font) { return font.height() + font.size() / 10; }
+
+const Font& font_to_fit(Fonts& fonts, const std::vector<std::string>& lines, Size room) {
+    for (const int size : DROP_SIZES) {
+        const Font& font = fonts.get(size);
+        const auto fits = [&](const std::string& line) { return font.width(line) <= room.w; };
+        if (std::ssize(lines) * drop_step(font) <= room.h && std::ranges::all_of(lines, fits)) return font;
+    }
+    return fonts.get(*std::rbegin(DROP_SIZES));
+}
+
+} // namespace
+
+MonsterCodex::MonsterCodex(Play& play) : Panel(play, "CODEX"), pictures_(play.context.sheets) {}
+
+void MonsterCodex::open() {
+    if (play_.net.in_fight()) return;
+    // Read anew, for the data may have changed. A table that has broken since leaves the cards as they were.
+    const MonsterCatalog catalog(play_.context.sheets);
+    if (!catalog.all().empty() || entries_.empty()) entries_ = codex_entries(catalog, play_.context.assets);
+    page_ = std::min(page_, total_pages() - 1);
+    spots_.clear();
+    open_ = true;
+}
+
+int MonsterCodex::total_pages() const { return std::max(1, (int(entries_.size()) + PER_PAGE - 1) / PER_PAGE); }
+
+void MonsterCodex::turn(int pages) { page_ = floor_mod(page_ + pages, total_pages()); }
+
+bool MonsterCodex::handle(const Event& event, const Pointer& pointer) {
+    const Key key = arrow_key(pressed(event));
+    const int wheel = event.kind == Event::Kind::wheel ? event.steps.y : 0;
+    // A press beside the book closes it.
+    const Spot spot = is_left_press(event) ? spots_.at(event.at, pointer.viewport).value_or(Spot::close) : Spot::panel;
+    if (key == Key::left || key == Key::page_up || wheel > 0 || spot == Spot::previous) {
+        turn(-1);
+    } else if (key == Key::right || key == Key::page_down || wheel < 0 || spot == Spot::next) {
+        turn(1);
+    } else if (newly_pressed(event) == Key('b') || is_right_press(event) || spot == Spot::close) {
+        back();
+    } else {
+        return false;
+    }
+    return true;
+}
+
+// ---- The picture ----------------------------------------------------------------------------------------------------
+
+void MonsterCodex::draw(Canvas& canvas, const Pointer& pointer) {
+    const Font& font = play_.type.text;
+    const Rect panel = play_.layout.above_bar(PANEL);
+    const Framed frame =
+        draw_titled_frame(canvas, font, panel, fmt::format("Monster Codex  ({}/{})", page_ + 1, total_pages()), pointer,
+                          {.header = HEADER, .title = {255, 235, 180}});
+    spots_.clear();
+    spots_.add(panel, Spot::panel);
+    spots_.add(frame.close, Spot::close);
+    draw_page_buttons(canvas, frame.close, pointer);
+
+    const int top = draw_help(canvas, font, {panel.x + MARGIN, frame.inside.y}) + 8;
+    const Size card{(panel.w - 2 * MARGIN - GAP * (COLUMNS - 1)) / COLUMNS,
+                    (panel.bottom() - MARGIN - top - GAP * (ROWS - 1)) / ROWS};
+    const int first = page_ * PER_PAGE;
+    for (int i = 0; i < PER_PAGE && first + i < std::ssize(entries_); ++i) {
+        const Point at{panel.x + MARGIN + i % COLUMNS * (card.w + GAP), top + i / COLUMNS * (card.h + GAP)};
+        draw_card(canvas, entries_[std::size_t(first + i)], {at.x, at.y, card.w, card.h});
+    }
+}
+
+void MonsterCodex::draw_page_buttons(Canvas& canvas, const Rect& close, const Pointer& pointer) {
+    const auto draw_button = [&](const Rect& button, std::string_view label, Spot spot) {
+        draw_small_button(canvas, play_.type.text, button, label, {210, 210, 220}, pointer.on(button));
+        spots_.add(button, spot);
+    };
+    const Rect next = close.moved(-close.w - 18, 0);
+    draw_button(next.moved(-next.w - 6, 0), "<", Spot::previous);
+    draw_button(next, ">", Spot::next);
+}
+
+void MonsterCodex::draw_card(Canvas& canvas, const CodexEntry& entry, const Rect& card) {
+    const Font& font = play_.type.text;
+    const std::int64_t kills = entry.kills_in(play_.player().monster_kills);
+    const bool known = kills >= CodexEntry::KILLS_TO_KNOW;
+    canvas.fill_round(card, {28, 30, 40}, 10);
+    canvas.frame(card, {70, 75, 90}, 1, 10);
+    const Clip within(canvas, card.inset(1));
+
+    const Rect portrait{card.centre().x - PORTRAIT / 2, card.y + 8, PORTRAIT, PORTRAIT};
+    draw_portrait(canvas, pictures_.get(entry.model), portrait, known);
+    canvas.text(font, ellipsize(font, known ? entry.name : "???", card.w - 12),
+                {card.centre().x, portrait.bottom() + 4}, {230, 230, 240}, Align::centre);
+    const Rect bar{card.x + 10, portrait.bottom() + 4 + font.height() + 6, card.w - 20, 12};
+    draw_kill_bar(canvas, font, bar, kills);
+
+    const Point at{bar.x, bar.bottom() + 6};
+    if (!known) return canvas.text(font, "HP/MP/Drops: ???", at, {150, 150, 160});
+    canvas.text(font, ellipsize(font, fmt::format("HP {}  MP {}", entry.hp, entry.mp), bar.w), at, {200, 220, 220});
+    const int below = at.y + font.height() + 3;
+    draw_drops(canvas, entry, {bar.x, below, card.w - 14, card.bottom() - 4 - below});
+}
+
+void MonsterCodex::draw_drops(Canvas& canvas, const CodexEntry& entry, const Rect& room) const {
+    const Font& usual = play_.type.text;
+    if (entry.drops.empty()) return canvas.text(usual, "Drops: None", room.at(), {170, 175, 185});
+    canvas.text(usual, "Drops:", room.at(), {200, 200, 200});
+
+    Point at = room.at() + Point{2, usual.height() + 2};
+    const Size left{room.right() - at.x, room.bottom() - at.y};
+    const std::vector<std::string> lines = in_pairs(entry.drops);
+    const Font& font = font_to_fit(play_.context.fonts, lines, left);
+    for (const std::string& line : lines) {
+        canvas.text(font, ellipsize(font, line, left.w), at, {185, 190, 210});
+        at.y += drop_step(font);
+    }
+}
+
+} // namespace qm

@@ -1,0 +1,33 @@
+#pragma once
+
+#include <cstdint>
+#include <string>
+#include <vector>
+
+#include "characters/monster.h"
+#include "model/tally.h"
+
+namespace qm {
+
+class Assets;
+class MonsterCatalog;
+
+// What the codex knows of one kind of monster.
+struct CodexEntry {
+    // Of its kind, before the card shows more than a shadow.
+    static constexpr std::int64_t KILLS_TO_KNOW = 100;
+
+    std::string id, name;
+    std::int64_t hp = 0, mp = 0;
+    std::vector<std::string> drops; // "Slime Gel (25%)"
+    Monster model;                  // who sits for the picture
+
+    // No more than it takes to know it.
+    std::int64_t kills_in(const Tally& kills) const;
+};
+
+// By name. Pictures that lie loose in the data folder and belong to no monster yet get an entry too, so that whoever
+// paints one can look at it.
+std::vector<CodexEntry> codex_entries(const MonsterCatalog& catalog, const Assets& assets);
+
+} // namespace qm

@@ -1,0 +1,56 @@
+#pragma once
+
+#include <chrono>
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "net/picture/place.h"
+#include "play/panel.h"
+#include "rules/gathering.h"
+
+namespace qm {
+
+struct FacedNode;
+
+// The local player at a node: whether he may use it, the two seconds of his swing, and what comes of them. All of that
+// is decided here and only told to the server, which passes it on to the others on the map. It draws nothing.
+class Gatherer final : public Panel {
+public:
+    explicit Gatherer(Play& play) : Panel(play, "PROF") {}
+
+    // Begins to gather, or opens the recipes of a station, or says why not.
+    void use(const FacedNode& faced);
+
+    Grip grip() const override { return tries_.empty() ? Grip::closed : Grip::halts; }
+    void update(Tick now) override;
+
+private:
+    struct Try {
+        Place place;
+        NodeCell node;
+        Yield yield;
+        Tile stood;         // where he was when he began
+        std::int64_t level; // and how good
+        Tick began;
+        int strikes = 0;
+        std::optional<Tick> tree_down{}; // he has felled it, and watches it fall until then
+    };
+
+    std::string refusal(const Practice& practice) const;
+    void begin(const FacedNode& faced, const Practice& practice, Yield yield);
+    // Says whether it is over.
+    bool go_on(Try& attempt, Tick now);
+    void resolve(Try& attempt, Tick now);
+    bool fell_tree(const Try& attempt, Tick now);
+    void strike_sparks(const Try& attempt, int strength, Tick now);
+    bool is_in_sight(const Try& attempt) const;
+
+    void leave_empty(const Place& place, std::chrono::milliseconds lasts, Tick from);
+    void tell_time(std::string_view type, const Place& place, std::chrono::milliseconds lasts, Tick from);
+
+    // Several only when he is led or sent away in mid-swing, and begins again there.
+    std::vector<Try> tries_;
+};
+
+} // namespace qm

@@ -1,0 +1,12 @@
+#pragma once
+
+#include "world/draw/frame.h"
+
+namespace qm {
+
+// Crowns that tip over their stumps, lie there for a moment and fade.
+void draw_falling_trees(const FrameContext& frame);
+// They shine by themselves, and more so in the dark.
+void draw_sparks(const FrameContext& frame);
+
+} // namespace qm

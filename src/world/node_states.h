@@ -1,0 +1,36 @@
+#pragma once
+
+#include <set>
+#include <string>
+#include <string_view>
+
+#include "model/map_document.h"
+#include "net/picture/world_mirror.h"
+
+namespace qm {
+
+// Which gathering nodes have something to give. Until when one is empty stands in the mirror, whoever has emptied it;
+// here is only added at which ones the local player is at work himself.
+class NodeStates {
+public:
+    explicit NodeStates(const WorldMirror& mirror) : mirror_(mirror) {}
+
+    // Not empty, and in nobody's hands.
+    bool is_free(const Place& place, Tick now) const;
+    // Whether it shows its ore, crown or berries. His own node does until he is done, though it is empty for all
+    // others.
+    bool looks_ready(const Place& place, const NodeCell& node, std::string_view season, Tick now) const;
+
+    // By the node's key. His work also ends when somebody else is heard to have emptied it.
+    void begin_own(const std::string& key) { own_.insert(key); }
+    void end_own(const std::string& key) { own_.erase(key); }
+    bool is_own(const std::string& key) const { return own_.contains(key); }
+
+private:
+    bool is_empty(const std::string& key, Tick now) const { return now < mirror_.node_empty_until(key).value_or(now); }
+
+    const WorldMirror& mirror_;
+    std::set<std::string> own_;
+};
+
+} // namespace qm
