@@ -4,6 +4,7 @@
 #include <stdexcept>
 #include <utility>
 
+#include "base/log.h"
 #include "battle/action.h"
 #include "battle/balance.h"
 #include "battle/referee.h"
@@ -18,6 +19,26 @@ constexpr std::size_t LONGEST_LOG = 60, LOG_AFTER_CUT = 40;
 BattleEvents& nobody() {
     static BattleEvents deaf;
     return deaf;
+}
+
+// The log tells an order from a turn that brings its order along.
+void log_too_late(const Lineup& lineup) {
+    if (lineup.actor_id.empty()) return log_line("[SYNC][TURNQ][DROP] local battle closing; ignoring late turn_queue");
+    log_line("[SYNC][ACTIVE][DROP] battle closing; ignoring actor={}", lineup.actor_id);
+}
+
+void log_of_another_fight(const Lineup& lineup, const std::string& current) {
+    if (lineup.actor_id.empty()) {
+        return log_line("[SYNC][TURNQ][STALE] ignoring queue battle_id={} current={}", lineup.battle_id, current);
+    }
+    log_line("[SYNC][ACTIVE][STALE] actor={} battle_id={} current={}", lineup.actor_id, lineup.battle_id, current);
+}
+
+void log_order_taken(const Lineup& lineup, const Fighters& fighters) {
+    if (lineup.order.empty()) return;
+    const std::size_t length = fighters.order().size();
+    if (lineup.actor_id.empty()) return log_line("[SYNC] Applied server turn_queue to battle (len={})", length);
+    log_line("[SYNC][ACTIVE] Applied turn_queue from active packet (len={})", length);
 }
 
 } // namespace
@@ -66,9 +87,11 @@ void Battle::tell(BattleEvents* events) {
 // ---- What the server says -------------------------------------------------------------------------------------------
 
 void Battle::take(const Lineup& lineup, Tick now) {
-    if (is_decided() || (!lineup.battle_id.empty() && lineup.battle_id != id_)) return;
+    if (is_decided()) return log_too_late(lineup);
+    if (!lineup.battle_id.empty() && lineup.battle_id != id_) return log_of_another_fight(lineup, id_);
     last_news_ = now;
     fighters_.set_order(lineup.order);
+    log_order_taken(lineup, fighters_);
     fighters_.settle(now);
     if (lineup.is_full()) {
         spend_turn();
@@ -83,7 +106,10 @@ void Battle::begin_turn(const std::string& actor_id, Tick now) {
     close_menu();
     chosen_ = false;
     shown_on_.clear();
-    if (Fighter* actor = fighters_.find(actor_id)) actor->gain_boost_point();
+    if (Fighter* actor = fighters_.find(actor_id)) {
+        log_line("[SYNC] leader={} is_enemy={} {} {}", leads(), !actor->is_member(), (*actor)->name, actor_id);
+        actor->gain_boost_point();
+    }
     if (referee_) referee_->turn_began();
     events_->turn_begins(actor_id);
 }
@@ -94,17 +120,37 @@ void Battle::spend_turn() {
 }
 
 void Battle::take_choice(const std::string& actor_id, const Choice& choice) {
-    if (is_decided()) return;
+    if (is_decided()) return log_line("[NET][SKIP] pre-visual dropped while battle closing (actor={})", actor_id);
     if (referee_) referee_->chosen(actor_id, choice);
     const Fighter* actor = fighters_.find(actor_id);
-    if (!actor || turn_.spent || actor_id != turn_.actor_id || std::exchange(chosen_, true)) return;
+    if (!actor) return log_line("[NET][SKIP] pre-visual: actor {} not resolvable.", actor_id);
+    if (turn_.spent || actor_id != turn_.actor_id || std::exchange(chosen_, true)) return;
     close_menu();
     show_choice(*actor, choice);
 }
 
-Battle::Belongings Battle::take(const Report& report, Tick now) {
-    if (recap_ || end_ || (!report.action_id.empty() && !known_reports_.insert(report.action_id).second)) return {};
+bool Battle::is_repeat(const Report& report, Tick now) {
+    if (!report.action_id.empty()) {
+        if (known_reports_.insert(report.action_id).second) return false;
+        log_line("[SYNC][DEDUP] drop duplicate action_id {}", report.action_id);
+        return true;
+    }
+    std::string content = fmt::format("({}, {}, {}, {})", report.actor_id, report.target_id,
+                                      report.target_hp.value_or(-1), report.damage);
+    if (content == last_content_ && now - last_content_came_ < balance::SAME_REPORT) {
+        log_line("[SYNC][DEDUP] drop duplicate resolved {}", content);
+        return true;
+    }
+    last_content_ = std::move(content);
+    last_content_came_ = now;
+    return false;
+}
+
+Battle::Belongings Battle::take(Report report, Tick now) {
+    if (recap_ || end_ || is_repeat(report, now)) return {};
     last_news_ = now;
+    for (std::string* id : {&report.actor_id, &report.target_id, &report.gold_target_id})
+        *id = fighters_.id_meant_by(*id);
     const ActionType type = action_type_named(report.action_type);
     show_effect({report.actor_id, report.target_id, type, effect_name(report.anim, type, report.name)});
     take_report(fighters_, report, *events_);
@@ -128,7 +174,7 @@ void Battle::take(const StatusUpdate& update) {
 void Battle::take(const std::vector<Vitals>& snapshot, Tick now) {
     if (recap_ || end_) return;
     for (const Vitals& vitals : snapshot) {
-        if (Fighter* fighter = fighters_.find(vitals.id)) fighter->take(vitals);
+        take_vitals(fighters_, vitals);
     }
     fighters_.settle(now);
 }
@@ -139,15 +185,20 @@ void Battle::reinforce(std::vector<Monster> enemies) {
     for (Monster& enemy : enemies) {
         Fighter fighter(std::move(enemy));
         fighter.is_reinforcement = true;
-        if (const Fighter* added = fighters_.add(std::move(fighter))) last = added;
+        const Fighter* added = fighters_.add(std::move(fighter));
+        if (!added) continue;
+        log_line("[NET][REINFORCE][BUILD] -> Monster {} {}", added->id(), (*added)->name);
+        last = added;
     }
-    if (last) welcome(*last);
+    if (!last) return log_line("[NET][REINFORCE] nothing to append");
+    welcome(*last);
 }
 
 void Battle::replace_enemies(std::vector<Monster> enemies, Tick now) {
     if (recap_ || end_) return;
     for (const Fighter* enemy : fighters_.living_enemies()) (*fighters_.find(enemy->id()))->hp = 0;
     for (Monster& enemy : enemies) {
+        log_line("[SYNC] Enemy {} now has {} HP", enemy.name, enemy.hp);
         Fighter* known = fighters_.find(enemy.id);
         if (!known) {
             fighters_.add(Fighter(std::move(enemy)));
@@ -191,6 +242,7 @@ void Battle::update(Tick now) {
     } else if (now - last_news_ >= balance::QUIET_FIGHT) {
         last_news_ = now;
         link_.send({{"type", "party_sync_request"}});
+        log_line("[SYNC][REQUEST] Sent party_sync_request to refresh battle state.");
     }
     if (is_decided()) {
         close_menu();
@@ -206,6 +258,7 @@ void Battle::offer_menu(Tick now) {
     const bool own = actor->id() == local_id_;
     if (!own && (!leads() || now - turn_.began < balance::SILENT_MEMBER)) return;
     menu_.emplace(fighters_, actor->id(), own);
+    log_line("[SYNC] Switched state to MENU for local input.");
     message_ = own ? "Your turn!" : "Choose for " + (*actor)->name + "!";
 }
 

@@ -84,7 +84,7 @@ public:
         std::string used_item;
         std::int64_t gold = 0;
     };
-    Belongings take(const Report& report, Tick now);
+    Belongings take(Report report, Tick now);
     void take(const StatusUpdate& update);
     void take(const std::vector<Vitals>& snapshot, Tick now);
     // Those whose ids are new join.
@@ -101,6 +101,7 @@ public:
 
 private:
     bool is_decided() const { return recap_ || end_ || fighters_.one_side_is_down(); }
+    bool is_repeat(const Report& report, Tick now);
     void begin_turn(const std::string& actor_id, Tick now);
     void spend_turn();
     void offer_menu(Tick now);
@@ -128,6 +129,8 @@ private:
     bool chosen_ = false;            // for the running turn, by whomever
     std::set<std::string> shown_on_; // the targets on whom the running turn's effect has begun
     std::set<std::string> known_reports_;
+    std::string last_content_; // tells a report without an id from its repetition
+    Tick last_content_came_;
     std::map<std::string, std::string> own_items_; // by action id: chosen here, and not reported yet
     std::optional<BattleMenu> menu_;
     Tick last_news_;

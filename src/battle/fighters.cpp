@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <utility>
 
+#include "base/log.h"
+#include "base/text.h"
 #include "battle/balance.h"
 #include "battle/status_effects.h"
 
@@ -17,6 +19,18 @@ const Fighter* Fighters::find(std::string_view id) const {
 }
 
 Fighter* Fighters::find(std::string_view id) { return const_cast<Fighter*>(std::as_const(*this).find(id)); }
+
+std::string Fighters::id_meant_by(const std::string& word) const {
+    if (word.empty() || find(word)) return word;
+    for (const auto* side : {&enemies_, &members_}) {
+        for (const Fighter& one : *side) {
+            if (equal_ignoring_case(one.id(), word) || (one.is_member() && equal_ignoring_case(one->name, word))) {
+                return one.id();
+            }
+        }
+    }
+    return word;
+}
 
 FighterList Fighters::living(const std::vector<Fighter>& side) {
     FighterList standing;
@@ -51,8 +65,17 @@ void Fighters::set_order(const std::vector<std::string>& ids) {
     for (Fighter& member : members_) {
         if (std::ranges::find(ids, member.id()) == ids.end()) member->hp = 0;
     }
-    order_ = ids;
-    std::erase_if(order_, [this](const std::string& id) { return !find(id) || !(*find(id))->is_alive(); });
+    order_.clear();
+    for (const std::string& id : ids) {
+        const Fighter* fighter = find(id);
+        if (!fighter) {
+            log_line("[WARN] Could not match {} actor in queue: {}", id.starts_with("enemy_") ? "enemy" : "party", id);
+        } else if (!(*fighter)->is_alive()) {
+            log_line("[SYNC][TURNQ] skip dead {} {}", fighter->is_member() ? "member" : "enemy", id);
+        } else {
+            order_.push_back(id);
+        }
+    }
 }
 
 void Fighters::settle(Tick now) {
@@ -62,13 +85,16 @@ void Fighters::settle(Tick now) {
 
 void Fighters::settle(Fighter& fighter, Tick now) {
     if (fighter->is_alive()) {
-        if (std::exchange(fighter.fell, std::nullopt)) order_.push_back(fighter.id());
-        return;
+        if (!std::exchange(fighter.fell, std::nullopt)) return;
+        order_.push_back(fighter.id());
+        return log_line("[REVIVE][FOLLOWER] Added {} back into turn_queue as {}.", fighter->name,
+                        fighter.is_member() ? "party" : "enemy");
     }
     if (!fighter.fell) fighter.fell = now;
     end_all_statuses(*fighter);
     fighter.charge.reset();
-    std::erase(order_, fighter.id());
+    if (std::erase(order_, fighter.id()) == 0) return;
+    log_line("[RESOLVE][PRUNE] turn_queue {}->{} removed={}", order_.size() + 1, order_.size(), fighter.id());
 }
 
 void Fighters::remove_faded(Tick now) {

@@ -26,6 +26,8 @@ public:
 
     const Fighter* find(std::string_view id) const;
     Fighter* find(std::string_view id);
+    // The id of whom a packet means: in whatever letter case, or a member by his name. What means nobody stays.
+    std::string id_meant_by(const std::string& word) const;
     FighterList living_members() const { return living(members_); }
     FighterList living_enemies() const { return living(enemies_); }
     bool one_side_is_down() const { return living_members().empty() || living_enemies().empty(); }

@@ -2,6 +2,7 @@
 
 #include <utility>
 
+#include "base/log.h"
 #include "battle/action.h"
 #include "battle/balance.h"
 #include "battle/monster_choice.h"
@@ -12,6 +13,8 @@ namespace {
 
 // What only the one who works actions out needs to know.
 void keep_untold(Fighter& fighter, const Fighter& copy) {
+    // Blows go by STR, for which `atk` only stands in: without this a howl would announce a rise and change nothing.
+    if (copy->atk > fighter->atk && fighter->stats.has("STR")) fighter->stats.add("STR", copy->atk - fighter->atk);
     fighter->atk = copy->atk;
     fighter->atk_buffed = copy->atk_buffed;
     fighter->howl_cooldown = copy->howl_cooldown;
@@ -34,7 +37,8 @@ void Referee::turn_began() {
 
 void Referee::chosen(const std::string& actor_id, const Choice& choice) {
     const bool is_new = choice.action_id.empty() || known_choices_.insert(choice.action_id).second;
-    if (is_new && !choice_ && !table_.turn.spent && actor_id == table_.turn.actor_id) choice_ = choice;
+    if (!is_new) return log_line("[NET][LEADER][DEDUP] action_id={} already processed.", choice.action_id);
+    if (!choice_ && !table_.turn.spent && actor_id == table_.turn.actor_id) choice_ = choice;
 }
 
 void Referee::relayed(const Report& report) {
@@ -86,6 +90,7 @@ void Referee::report_end(Tick now) {
 
 void Referee::skip_the_dead(Tick now) {
     const std::string& id = table_.turn.actor_id;
+    log_line("[SYNC][SKIP] Server selected *dead* actor {}; attempting to skip...", id);
     send({.reports = {{.actor_id = id, .action_type = "skip_dead", .drop_ids = {id}}}}, {}, now);
 }
 
@@ -107,6 +112,7 @@ bool Referee::is_hindered(const Fighter& actor, Tick now) {
 }
 
 void Referee::play_monster(Fighter& monster, Tick now) {
+    log_line("[AI][GO] Running enemy AI for {}", monster.id());
     if (monster->howl_cooldown > 0) --monster->howl_cooldown;
     const bool heard_howl = last_howl_ && now - *last_howl_ < balance::BETWEEN_HOWLS;
     const Choice choice = choose_for_monster(table_.fighters, monster, heard_howl, table_.random);

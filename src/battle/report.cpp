@@ -57,7 +57,7 @@ Charge read_charge(const PacketFields& fields) {
     Charge charge{.remaining = fields.count("charge_remaining").value_or(0), .label = fields.text("charge_label")};
     const json::object* action = fields.object("charge_action");
     if (action) charge.action = read_choice(*action);
-    if (charge.label.empty()) charge.label = action ? charge.action.label() : "Action";
+    if (charge.label.empty() && action) charge.label = charge.action.label();
     return charge;
 }
 
@@ -139,7 +139,10 @@ Report read_report_packet(const json::object& packet) {
     std::erase_if(report.words, [](const std::string& word) { return word != "BLOCK" && word != "RESIST"; });
     report.gold_delta = fields.amount("gold_delta").value_or(0);
     report.gold_target_id = fields.text({"gold_target_id", "actor_id"});
-    if (report.action_type == Report::CHARGING) report.charge = read_charge(fields);
+    if (report.action_type == Report::CHARGING) {
+        report.charge = read_charge(fields);
+        report.charge_counts_down = !fields.count("charge_remaining");
+    }
     report.turn_continues = bool_or(packet, "turn_continues", false);
     for (const std::string_view key : {"drop_ids", "dead_ids", "remove_ids"}) {
         for (std::string& id : fields.names(key)) report.drop_ids.push_back(std::move(id));

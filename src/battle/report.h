@@ -43,6 +43,7 @@ struct Report {
     std::int64_t gold_delta = 0;
     std::string gold_target_id;
     std::optional<Charge> charge;
+    bool charge_counts_down = false; // it names no turns: one less than before
 
     bool turn_continues = false; // more reports of this action follow
     std::vector<std::string> drop_ids;

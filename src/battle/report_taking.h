@@ -10,5 +10,6 @@ namespace qm {
 // Sets what the report names, and tells of its numbers and words.
 void take_report(Fighters& fighters, const Report& report, BattleEvents& events);
 void take_status_update(Fighters& fighters, const StatusUpdate& update);
+void take_vitals(Fighters& fighters, const Vitals& vitals);
 
 } // namespace qm

@@ -1,7 +1,8 @@
-// What a character does with what he has, outside and inside a fight: using items and casting.
+// What a character does with what he has, outside a fight: using items and casting.
 #pragma once
 
 #include <cstddef>
+#include <string>
 #include <string_view>
 #include <vector>
 
@@ -14,11 +15,7 @@ namespace qm {
 // they helped or not.
 ActionResult use_item(Player& player, std::size_t inventory_index, Actor* target = nullptr);
 
-ActionResult learn_skill(Player& player, AbilityPtr ability);
-ActionResult use_skill(Player& player, std::string_view name, Actor* target, Random& random);
-// `index` is the spell's place in `magic`.
-ActionResult cast_spell(Player& player, std::size_t index, Actor* target, Random& random);
-// The same by name and outside a fight, where only some spells may be cast.
+// Only some spells may be cast here.
 struct FieldCast {
     bool cast = false; // when it wasn't, nobody has changed
     std::string text;

@@ -7,8 +7,9 @@
 
 namespace qm {
 
-// The characters that walk and fight together, the leader first. A member is the very object: another one for the same
-// character is somebody else to it, since a fight works on copies. Only `is_leader` goes by id.
+// The characters that walk and fight together, the leader first, as the server last named them. A member is the very
+// object: another one for the same character is somebody else to it, since a fight works on copies. Only `is_leader`
+// goes by id.
 class Party {
 public:
     explicit Party(std::vector<PlayerPtr> members = {}) : members_(std::move(members)) {}
@@ -16,12 +17,6 @@ public:
     const std::vector<PlayerPtr>& members() const { return members_; }
     // nullptr when the party is empty.
     PlayerPtr leader() const { return members_.empty() ? nullptr : members_.front(); }
-    std::vector<PlayerPtr> alive_members() const;
-
-    void add_member(const PlayerPtr& player);
-    void remove_member(const PlayerPtr& player);
-    // Only members can lead.
-    void promote_leader(const PlayerPtr& player);
 
     bool is_member(const PlayerPtr& player) const;
     bool is_leader(std::string_view player_id) const { return !members_.empty() && members_.front()->id == player_id; }

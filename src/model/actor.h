@@ -65,9 +65,6 @@ public:
     bool is_alive() const { return hp > 0; }
     bool has_status(std::string_view status) const { return statuses.get(status) > 0; }
 
-    // One turn of sleep, stun and Shadow Step; the fights count all other statuses themselves.
-    void tick_status_effects();
-
 protected:
     Actor() = default;
     Actor(const Actor&) = default;

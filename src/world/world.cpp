@@ -302,16 +302,16 @@ void World::bosses_told(const json::object& cooldowns) {
 
 // He may have asked for a fight just as he joined a party: this one is his leader's, and not about whom he met.
 void World::fight_began() {
-    if (encounters_ && parts_.net.follows()) encounters_->fight_ended();
+    if (encounters_ && parts_.net.follows()) encounters_->forget_foe();
 }
 
 void World::fight_won() {
     if (encounters_) encounters_->fight_won();
 }
 
-void World::fight_ended(FightEnd) {
+void World::fight_ended(FightEnd how) {
     now_ = parts_.net.now(); // the map has stood still, and goes on from there
-    if (encounters_) encounters_->fight_ended();
+    if (encounters_) encounters_->fight_ended(how);
 }
 
 void World::gathers(const PlayerPtr& player, const Gathering& work) {

@@ -174,6 +174,8 @@ TEST_F(Fights, WhenCerberusHowlsSomebodyComesAndNobodyGetsAway) {
     attack_until([&] { return battle.recap() || followers.times("Reinforcements!") > 0; });
     ASSERT_EQ(ben.battle()->fighters().enemies().size(), 2u);
     EXPECT_EQ(ben.battle()->fighters().enemies()[1]->name, "Wolf");
+    const Monster calm = ring.monster("Cerberus");
+    EXPECT_EQ(battle.fighters().enemies()[0]->stats["STR"], calm.stats["STR"] + calm.atk / 4);
     attack_until([&] { return battle.recap(); });
     for (const Spectator* screen : {&leaders, &followers}) {
         for (const char* once : {"Reinforcements!", "intro"}) EXPECT_EQ(screen->times(once), 1) << once;
@@ -239,6 +241,28 @@ TEST_F(Fights, LevelsAreCelebratedWhenTheRecapHasBeenSeen) {
     EXPECT_EQ(celebrations, ben.me().level - 10); // that of level 10 waits for the class
     EXPECT_TRUE(ben.me().class_selecting);
     EXPECT_EQ(ben.record().whole("level"), ben.me().level);
+}
+
+TEST_F(Fights, AFollowerFightsWithAllThatHisLevelsGaveHim) {
+    Champion &ann = ring.join("Ann", knowing("Warrior", {})), &ben = ring.join("Ben", veteran("Warrior", 12));
+    ring.join_party(ann, ben);
+    Monster slime = ring.monster("Slime");
+    slime.exp = 3 * exp_to_next_level_for(12);
+    const Battle& battle = ring.fight(ann, {slime});
+    attack_until([&] { return battle.recap(); });
+    ring.pass(1s);
+    ann.press(MenuKey::other);
+    ring.pass(1s);
+    const std::int64_t most = ben.me().max_hp;
+    ASSERT_GT(most, compute_max_hp_mp(ben.me().level, "Warrior").hp);
+
+    // Who comes later knows it as well as who saw it happen.
+    EXPECT_EQ(ring.join("Cid").net().roster().find("Ben")->max_hp, most);
+    ring.fight(ann, {dummy()});
+    ring.let_lines_settle();
+    EXPECT_EQ(ben.battle()->local()->max_hp, most);
+    EXPECT_EQ(ben.battle()->local()->hp, most);
+    EXPECT_EQ(ben.battle()->local()->max_mp, ben.me().max_mp);
 }
 
 TEST_F(Fights, WhateverALeaderSaysHisFollowerIsFreeWhenHeHasGone) {

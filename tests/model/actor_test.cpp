@@ -20,25 +20,6 @@ public:
 
 } // namespace
 
-TEST(Actor, WakesUpAndFadesBackIntoView) {
-    Dummy mira(30, 50);
-    mira.statuses = {{"sleep", 1}, {"stun", 2}, {"blind", 2}};
-    mira.stats = {{"SPD", 3}, {"LCK", 9}};
-    mira.shadowstep_turns = 2;
-    mira.shadowstep_bonus = {{"SPD", 5}, {"LCK", 5}};
-
-    Log log;
-    mira.tick_status_effects();
-    EXPECT_EQ(mira.statuses, (qm::Tally{{"sleep", 0}, {"stun", 1}, {"blind", 2}}));
-    EXPECT_EQ(mira.stats["LCK"], 9);
-    mira.tick_status_effects();
-    mira.tick_status_effects();
-    EXPECT_EQ(mira.stats, (qm::Tally{{"SPD", 0}, {"LCK", 4}}));
-    EXPECT_TRUE(mira.shadowstep_bonus.empty());
-    EXPECT_THAT(log.lines, ElementsAre("[STATUS][SLEEP] Mira woke up.", "[STATUS][STUN] Mira recovered from stun.",
-                                       "[STATUS][SHADOWSTEP] Mira fades back into view."));
-}
-
 TEST(ActionResult, LogsWhatItSays) {
     Log log;
     qm::ActionExtras extras;

@@ -59,13 +59,41 @@ TEST_F(FightPackets, AReportCountsOnceAndByItsNumbers) {
              {R"("action_id":"2","damage":4)", 22},
              {R"("action_id":"1","damage":4)", 22},
              {R"("action_id":"3","damage":2,"target_hp":20,"result_text":"Orc heals nobody and bites Healer")", 20},
-             {R"("action_id":"4","damage":7,"spell_name":"Heal")", 27},
+             {R"("action_id":"4","action_type":"item","item_name":"Potion","result_text":"Orc2 gives 7, not 9")", 27},
+             {R"("action_id":"4a","result_text":"Orc restores 2 HP")", 29},
+             {R"("action_id":"4b","damage":1,"result_text":"Orc bites Healer for 1")", 28},
+             {R"("damage":3)", 25},
+             {R"("damage":3)", 25},
              {R"("action":{"action_id":"5","result_hp":11})", 11},
              {R"("action_id":"6","target_hp":9007199254740992)", 50},
              {R"("action_id":"7","target_hp":"many","drop_ids":["Ann"])", 50}}) {
         report(fmt::format(R"("actor_id":"enemy_1","target_id":"Ann",{})", fields));
         EXPECT_EQ(battle()->local()->hp, hp) << fields;
     }
+}
+
+TEST_F(FightPackets, AReportWithoutNumbersGoesByItsWords) {
+    screen.hear(R"({"type":"battle_reinforce","enemies":[{"id":"enemy_2","hp":1,"max_hp":100,"stats":{"INT":21}}]})");
+    const Fighter& monk = *battle()->fighters().find("enemy_2");
+    const auto does = [&](std::string_view fields) {
+        screen.pass(1500ms);
+        report(fmt::format(R"("actor_id":"ENEMY_2","target_id":"Enemy_2",{})", fields));
+    };
+    for (const std::int64_t hp : {1 + 50 + 10, 100}) {
+        does(R"("action_type":"spell","spell_name":"Heal")");
+        EXPECT_EQ(monk->hp, hp);
+    }
+    does(R"("result_text":"He resists, and isn't affected by sleep.")");
+    does(R"("result_text":"He is affected by nothing.")");
+    does(R"("result_text":"He is affected by Poison!")");
+    EXPECT_EQ(monk->statuses["poison"], 3);
+    EXPECT_FALSE(monk->has_status("sleep") || monk->has_status("nothing"));
+
+    does(R"("action_type":"skip_charge","charge_remaining":2,"charge_action":{"type":"spell","spell_name":"Meteor"})");
+    does(R"("action_type":"skip_charge")");
+    ASSERT_TRUE(monk.charge);
+    EXPECT_EQ(monk.charge->remaining, 1);
+    EXPECT_EQ(monk.charge->label, "Meteor");
 }
 
 TEST_F(FightPackets, ATurnIsNewOnlyForAnotherNameOrAfterItsLastReport) {
@@ -78,7 +106,7 @@ TEST_F(FightPackets, ATurnIsNewOnlyForAnotherNameOrAfterItsLastReport) {
     EXPECT_EQ(battle()->state(), BattleState::menu); // the transition isn't over
     screen.client.battle()->press(MenuKey::confirm, screen.now + 400ms);
     report(R"("actor_id":"Ann","action_type":"status_tick","target_id":"Ann","target_hp":27)");
-    report(R"("actor_id":"Ann","action_type":"attack","turn_continues":true)");
+    report(R"("actor_id":"Ann","action_type":"attack","action_id":"1","turn_continues":true)");
     EXPECT_EQ(name_her(), 1);
     EXPECT_EQ(battle()->state(), BattleState::target_select);
     report(R"("actor_id":"Ann","action_type":"pass")");

@@ -212,6 +212,20 @@ TEST(MapMonsters, WaitAfterAFlightAndStayAwayAfterAVictory) {
     EXPECT_EQ(wilds.monsters().size(), 1u);
 }
 
+TEST(MapMonsters, AreBeatenAlsoInAFightWhoseStartWasAnsweredLate) {
+    for (const bool boss : {false, true}) {
+        Wilds wilds = boss ? Wilds({".K..."}, {1, 0}) : Wilds(ROAD, {2, 0});
+        wilds.hear(R"({"type":"boss_cooldown_sync","cooldowns":{}})");
+        const json::array enemies = wilds.fight_within(2s);
+        wilds.pass(5100ms);
+        wilds.net.update();
+        ASSERT_FALSE(enemies.empty() || wilds.net.in_fight());
+        wilds.begin_fight(enemies);
+        wilds.win();
+        EXPECT_TRUE(wilds.monsters().empty() && wilds.world->encounters()->bosses().empty()) << boss;
+    }
+}
+
 TEST(Bosses, AreMetOnceTheServerHasSaidWhoIsAway) {
     const auto told = [](Wilds& wilds, std::int64_t away_for) {
         const json::object cooldowns{{"wilds:king:1:0", to_epoch_ms(wall_now()) + away_for}};

@@ -72,8 +72,9 @@ void dismiss(const Incoming& in, Dismissal how) {
 } // namespace
 
 void handle_battle_victory(const Incoming& in) {
-    Battle* battle = battle_meant(in);
-    if (!battle || battle->recap()) return;
+    Battle* battle = battle_meant(in, "[VICTORY][STALE]");
+    if (!battle) return;
+    if (battle->recap()) return log_line("[VICTORY][DEDUP] already applied to battle_id={}", battle->id());
     Player& player = *in.picture.roster.local();
     const Spoils spoils = read_spoils(in.packet, player.id);
     battle->win(spoils, in.now);
@@ -83,7 +84,10 @@ void handle_battle_victory(const Incoming& in) {
     if (!spoils.monster_kills.empty()) player.monster_kills = spoils.monster_kills;
     const Recap::Share& share = *battle->recap()->share_of(player.id);
     player.gold += share.gold;
-    for (const Item& item : spoils.loot) player.inventory.add(item);
+    for (const Item& item : spoils.loot) {
+        player.inventory.add(item);
+        log_line("[{}][LOOT] {} receives {}", battle->leads() ? "APPLY" : "FOLLOWER", player.name, item.name);
+    }
     AskLater chooser;
     gain_exp(player, share.exp, {.random = in.random, .class_chooser = &chooser, .link = &in.link});
     in.world.fight_won();
@@ -98,12 +102,14 @@ void close_recap(const Incoming& in) {
 }
 
 void handle_victory_dismiss(const Incoming& in) {
-    const Battle* battle = battle_meant(in);
-    if (battle && battle->recap()) dismiss(in, Dismissal::to_leader);
+    const Battle* battle = battle_meant(in, "[VICTORY_DISMISS][STALE]");
+    if (!battle || !battle->recap()) return;
+    log_line("[VICTORY_DISMISS] {} closes the recap of battle_id={}", battle->leader_id(), battle->id());
+    dismiss(in, Dismissal::to_leader);
 }
 
 void handle_battle_end(const Incoming& in) {
-    if (!battle_meant(in)) return;
+    if (!battle_meant(in, in.picture.fight.battle ? "[SYNC][BATTLE_END][STALE]" : "[SYNC][BATTLE_END][LATE]")) return;
     if (!bool_or(in.packet, "defeat", false)) return dismiss(in, Dismissal::to_leader);
     end_all_statuses(*in.picture.roster.local());
     leave_fight(in, FightEnd::defeat, std::nullopt);
@@ -116,7 +122,7 @@ void report_revival(const Incoming& in) {
 }
 
 void handle_battle_flee(const Incoming& in) {
-    const Battle* battle = battle_meant(in);
+    const Battle* battle = battle_meant(in, "[FLEE][NET]");
     if (!battle) return;
     if (battle->recap()) return dismiss(in, Dismissal::stay);
 
@@ -129,6 +135,7 @@ void handle_battle_flee(const Incoming& in) {
     const Player& anchor = runner ? *runner : player;
     const Place place{MapId(text_or(in.packet, "map", anchor.map)),
                       {int_or(in.packet, "x", anchor.x), int_or(in.packet, "y", anchor.y)}};
+    log_line("[FLEE][NET] {} has fled, to {} ({},{})", anchor.name, place.map.text(), place.tile.x, place.tile.y);
     leave_fight(in, FightEnd::flight, place);
 }
 

@@ -25,7 +25,8 @@ void report_revival(const Incoming& in);
 
 void handle_battle_enemies(const Incoming& in);
 void handle_battle_start(const Incoming& in);
-void handle_battle_turn(const Incoming& in);
+void handle_battle_turn_queue(const Incoming& in);
+void handle_battle_active_turn(const Incoming& in);
 void handle_battle_action(const Incoming& in);
 void handle_battle_resolved_action(const Incoming& in);
 void handle_status_update(const Incoming& in);
@@ -38,7 +39,7 @@ void handle_victory_dismiss(const Incoming& in);
 void handle_battle_end(const Incoming& in);
 void handle_battle_flee(const Incoming& in);
 
-// The running fight, unless the packet names another one.
-Battle* battle_meant(const Incoming& in);
+// The running fight, unless the packet names another one. The log then says so, under these tags.
+Battle* battle_meant(const Incoming& in, std::string_view tags);
 
 } // namespace qm

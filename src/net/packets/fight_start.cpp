@@ -17,6 +17,10 @@ Fighter member_named(const std::string& id, const Lineup& lineup, const Roster& 
         player = std::make_shared<Player>(0, 0, vitals.name.empty() ? id : vitals.name);
         player->id = id;
     }
+    if (vitals.max_hp && vitals.max_mp && (vitals.hp > vitals.max_hp || vitals.mp > vitals.max_mp)) {
+        log_line("[SYNC][MAXFIX] {} {} HP {}/{} MP {}/{}", roster.is_local(id) ? "LOCAL" : "REMOTE", id,
+                 vitals.hp.value_or(0), *vitals.max_hp, vitals.mp.value_or(0), *vitals.max_mp);
+    }
     return Fighter(player, vitals);
 }
 
@@ -72,14 +76,16 @@ void begin_fight(const Incoming& in, const Lineup& lineup) {
                       .local_id = player->id,
                       .map = map_of(lineup.party.front(), roster),
                       .enemies = std::move(fight.announced),
-                      .reserves = std::move(fight.reserves)};
+                      .reserves = fight.reserves};
     for (const std::string& id : lineup.party) setup.members.push_back(member_named(id, lineup, roster));
     auto battle = std::make_shared<Battle>(std::move(setup), in.link, in.random, in.now, in.wall);
     if (fight.battle) fight.battle->end(FightEnd::never_began);
     const bool reported = fight.asked.has_value();
-    fight = {.battle = battle, .last_id = lineup.battle_id};
-    log_line("[BATTLE][START] {} members={} enemies={}", battle->id(), battle->fighters().members().size(),
-             battle->fighters().enemies().size());
+    // On a line that stalled he may have asked twice: the second fight then replaces this one, and needs the reserves.
+    fight = {.battle = battle, .reserves = std::move(fight.reserves), .last_id = lineup.battle_id};
+    log_line("[BATTLE][START] {} members={} enemies={} turns={} map={} {}", battle->id(),
+             battle->fighters().members().size(), battle->fighters().enemies().size(), lineup.order.size(),
+             battle->map().text(), battle->leads() ? "leader" : "follower");
 
     player->in_combat = true;
     if (!reported) report_progress(in.picture, {.in_combat = true}, in.send);

@@ -8,7 +8,7 @@
 namespace qm {
 namespace {
 
-constexpr auto STATS_PART = {"level", "exp", "total_exp", "gold", "hp", "mp", "stats", "jobclass"};
+constexpr auto STATS_PART = {"level", "exp", "total_exp", "gold", "hp", "mp", "max_hp", "max_mp", "stats", "jobclass"};
 constexpr auto EQUIPMENT_PART = {"weapon",        "armor",          "accessory",   "offhand",     "helmet",
                                  "chest",         "gloves",         "legs",        "boots",       "lantern",
                                  "accessory1",    "accessory2",     "vanity_head", "vanity_body", "vanity_legs",

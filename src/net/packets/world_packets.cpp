@@ -1,3 +1,4 @@
+#include "base/log.h"
 #include "base/numbers.h"
 #include "net/packets/packet_handlers.h"
 
@@ -68,6 +69,7 @@ void handle_encounter_state(const Incoming& in) {
 void handle_boss_cooldown_sync(const Incoming& in) {
     const json::object* cooldowns = find_object(in.packet, "cooldowns");
     in.world.bosses_told(cooldowns ? *cooldowns : json::object());
+    log_line("[NET][BOSS][SYNC] applied {} cooldowns immediately", cooldowns ? cooldowns->size() : 0);
 }
 
 void handle_prof_cooldown(const Incoming& in) {

@@ -102,6 +102,8 @@ constexpr std::array FIELDS{
 };
 
 constexpr std::string_view STATUS_PREFIX = "status_";
+constexpr std::array<std::string_view, 2> MAXIMA{"max_hp", "max_mp"};
+constexpr std::int64_t HIGHEST_MAXIMUM = 1'000'000'000;
 
 // ---- The report -----------------------------------------------------------------------------------------------------
 
@@ -238,6 +240,16 @@ void take_skill_tree(PlayerRecord& player, const Report& report) {
     if (player.whole("skill_points_total") < spent) player.set("skill_points_total", spent);
 }
 
+// Level-ups leave a character above what his level and class give. His leader starts a fight with the maxima that he
+// has heard of, so the others must hear of them.
+void take_maxima(PlayerRecord& player, const Report& report) {
+    drop_outgrown_maxima(player, report.data);
+    for (const std::string_view key : MAXIMA) {
+        const std::int64_t maximum = int_or(report.data, key, 0);
+        if (maximum > 0) player.set(key, std::min(maximum, HIGHEST_MAXIMUM));
+    }
+}
+
 void take_progress(const Request& request, const Report& report) {
     PlayerRecord& player = request.player;
     // All values are read before the first is written, so that a bad one spoils nothing.
@@ -247,7 +259,7 @@ void take_progress(const Request& request, const Report& report) {
         if (!reported) continue;
         if (Taken value = field.take(*reported)) changes.emplace_back(field.key, std::move(*value));
     }
-    drop_outgrown_maxima(player, report.data);
+    take_maxima(player, report);
     for (auto& [key, value] : changes) player.set(key, std::move(value));
     for (const auto& [key, value] : report.data) {
         if (key.starts_with(STATUS_PREFIX)) player.set(key, as_int(value).value_or(0));
@@ -292,6 +304,9 @@ json::object news_of(const Request& request, const Report& report) {
         const bool told =
             report.progress_only ? report.find(field.key) && field.told != Told::never : field.told == Told::always;
         if (told || (field.look && new_look)) news[field.key] = stored(player, field.key);
+    }
+    for (const std::string_view key : MAXIMA) {
+        if (report.find(key) && player.find(key)) news[key] = stored(player, key);
     }
     for (const auto& [key, value] : player.fields()) {
         if (key.starts_with(STATUS_PREFIX) && value.is_int64()) news[key] = value;

@@ -61,6 +61,7 @@ void Encounters::meet(const MapMonster& monster, Tick now) {
     const std::size_t number = habitat.draw_number_in_fight(random_);
     while (enemies.size() < number) enemies.push_back(habitat.draw_kind(random_).make());
 
+    forget_foe();
     monsters_.touch(monster, now);
     if (!start_fight(enemies)) monsters_.fight_is_over(now);
 }
@@ -69,6 +70,7 @@ void Encounters::meet_boss(Tile tile) {
     const Boss* boss = may_meet() ? bosses_.at(tile, wall_ms()) : nullptr;
     if (!boss) return;
     if (!boss->kind) return log_line("[BOSS][ERR] boss '{}' not found in MONSTER_CATALOG", boss->id);
+    forget_foe();
     if (start_fight({boss->kind->make("enemy_boss_")})) fought_boss_ = boss->key;
 }
 
@@ -106,9 +108,15 @@ void Encounters::send_boss_away() {
                {"data", json::object{{"progress_only", true}, {"boss_cooldowns", player->boss_cooldowns}}}});
 }
 
-void Encounters::fight_ended() {
+void Encounters::forget_foe() {
     fought_boss_.clear();
+    monsters_.forget_touched();
+}
+
+void Encounters::fight_ended(FightEnd how) {
     monsters_.fight_is_over(net_.now());
+    // A start that was given up may still be answered, and whoever is beaten then must be gone like any other.
+    if (how != FightEnd::never_began) forget_foe();
     // Who comes out of a fight on a boss's tile has not just come to him.
     just_came_ = false;
 }

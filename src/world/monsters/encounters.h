@@ -2,6 +2,7 @@
 
 #include <string>
 
+#include "battle/fight_end.h"
 #include "world/map_state.h"
 #include "world/monsters/attention.h"
 #include "world/monsters/bosses.h"
@@ -26,7 +27,9 @@ public:
 
     void bosses_told(const json::object& cooldowns);
     void fight_won();
-    void fight_ended();
+    void fight_ended(FightEnd how);
+    // The fight that begins is not about whomever this client met last.
+    void forget_foe();
 
     const MonsterCatalog& catalog() const { return catalog_; }
     std::span<const MapMonster> monsters() const { return monsters_.all(); }

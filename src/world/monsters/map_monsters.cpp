@@ -134,7 +134,6 @@ void MapMonsters::fight_is_over(Tick now) {
     for (MapMonster& monster : touched_->range->monsters) {
         if (monster.home() == touched_->home) monster.freeze(now + AFTER_A_FIGHT);
     }
-    touched_.reset();
 }
 
 } // namespace qm

@@ -37,6 +37,7 @@ public:
     void touch(const MapMonster& monster, Tick now);
     void touched_one_is_beaten(Tick now);
     void fight_is_over(Tick now);
+    void forget_touched() { touched_.reset(); }
 
 private:
     struct Home {

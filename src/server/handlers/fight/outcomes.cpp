@@ -89,6 +89,8 @@ void change_hit_points(PlayerRecord& target, const Report& report, json::object&
         log_line("[SERVER][IMMUNE] {} GODMODE: ignore +{} dmg", target.name(), amount);
         amount = 0;
     }
+    if (amount > old_hp)
+        log_line("[SERVER][WARN] clamping negative HP ({}) -> 0 on {}", old_hp - amount, target.name());
     if (amount < 0) target.set("hp", std::min(old_hp - amount, maximum));
     if (amount > 0) target.set("hp", std::max<std::int64_t>(old_hp - amount, 0));
 
@@ -235,11 +237,16 @@ void handle_status_update(const Request& request) {
     if (std::exchange(fight->last_status_updates[actor], sorted) == sorted) {
         return log_line("[SERVER][STATUS][DEDUP] unchanged for leader={} actor={}", request.id(), actor);
     }
+    log_line("[SERVER][STATUS] actor={} leader={} party={} effects={} clear={}", actor, request.id(),
+             join(fight->members(), ","), write_json(update.at("effects")), join(cleared, ","));
     tell_members(request.server, *fight, std::move(update));
 }
 
 void handle_battle_sync(const Request& request) {
-    if (const Fight* fight = led_fight(request)) tell_members(request.server, *fight, request.packet, request.id());
+    const Fight* fight = led_fight(request);
+    if (!fight) return;
+    log_line("[SERVER] Relaying battle_sync from {}", request.id());
+    tell_members(request.server, *fight, request.packet, request.id());
 }
 
 void handle_battle_log(const Request& request) {

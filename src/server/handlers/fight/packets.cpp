@@ -25,7 +25,11 @@ void check_size(const Request& request) {
 
 Fight* own_fight(const Request& request) {
     Fight* fight = request.server.fights.of(request.id());
-    if (!fight) return nullptr;
+    if (!fight) {
+        log_line("[SERVER][BATTLE][DROP] no active battle for sender={} type={}", request.id(),
+                 text_or(request.packet, "type", ""));
+        return nullptr;
+    }
     check_size(request);
     const std::string named(trim(text_or(request.packet, "battle_id", "")));
     if (named.empty() || named == fight->id()) return fight;

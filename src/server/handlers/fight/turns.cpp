@@ -148,7 +148,11 @@ void repeat_turn(GameServer& server, Fight& fight, std::string_view flag) {
 
 void hand_turn_on(GameServer& server, Fight& fight, const std::vector<std::string>& dropped, json::object details,
                   Tick now) {
+    const std::vector<std::string> before = fight.order();
     fight.move_on(dropped, who_stands(server));
+    if (fight.order().size() < before.size()) {
+        log_line("[SERVER][TURNQ] pruned dead actors: {} -> {}", join(before, ","), join(fight.order(), ","));
+    }
     fight.turn.announcement = std::move(details);
     announce_after_pause(server, fight, now);
 }
