@@ -6,10 +6,28 @@
 #include "rules/workup_ability.h"
 
 namespace qm {
+namespace {
+
+// "Drains an enemy to heal yourself" mentions healing too, and its target on the map would be a friend.
+bool harms(const AbilitySpec& spec) {
+    const AbilityWording& wording = spec.wording;
+    if (wording.damage.base > 0 || wording.rolls.any()) return true;
+    return contains(spec.target_group, "enem") && (!wording.statuses.empty() || wording.barrier_break.any());
+}
+
+// Every fight begins with the barriers that defence gives, so those gained before it would only cost mana.
+bool only_gives_barriers(const AbilitySpec& spec) {
+    const AbilityWording& wording = spec.wording;
+    return wording.barrier_gain.any() && spec.base_heal_value <= 0 && !wording.mentions_heal &&
+           wording.cleansed.empty() && wording.statuses.empty();
+}
+
+} // namespace
 
 bool spell_ok_outside(const Ability& spell) {
     if (const auto* learned = dynamic_cast<const WorkupAbility*>(&spell)) {
         const AbilitySpec& spec = learned->spec();
+        if (harms(spec) || only_gives_barriers(spec)) return false;
         if (spec.base_heal_value > 0 || contains_any(lower(spec.description), {"heal", "cleanse", "cure", "barrier",
                                                                                "shield", "restore", "revive"})) {
             return true;

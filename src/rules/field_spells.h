@@ -8,7 +8,7 @@
 
 namespace qm {
 
-// Those that heal, cure or shield.
+// Those that heal or cure, and hurt nobody.
 bool spell_ok_outside(const Ability& spell);
 
 // nullptr when he knows none of this name.

@@ -208,6 +208,8 @@ Meeting World::interact() {
     if (!player) return {};
     const Place faced{map_.id(), next_tile(tile_of(*player), player->direction)};
     if (Townsman* townsman = people_.at(faced)) {
+        log_line("[NPC][HIT] {} role={} at ({},{}) map={}", townsman->name, townsman->role, faced.tile.x, faced.tile.y,
+                 faced.map.text());
         return SpokenLine{townsman->name, townsman->role, townsman->talk(player->direction), townsman};
     }
     if (const auto open = doors_.is_open(faced.map, map_.document(), faced.tile)) {
@@ -218,7 +220,9 @@ Meeting World::interact() {
     const InteractiveCell* cell = map_.document().interactive().at(int(faced.tile.x), int(faced.tile.y));
     if (cell && cell->node() && practice_of(cell->node()->skill)) return FacedNode{faced, *cell->node()};
     for (const auto& [id, figure] : crowd_.figures()) {
-        if (figure.player != player && tile_of(*figure.player) == faced.tile) return figure.player;
+        if (figure.player == player || tile_of(*figure.player) != faced.tile) continue;
+        log_line("[P2P] exact tile hit with pid={} at ({},{})", id, faced.tile.x, faced.tile.y);
+        return figure.player;
     }
     return {};
 }

@@ -231,7 +231,8 @@ void ChatBox::lay_out_tabs() {
 }
 
 void ChatBox::draw(Canvas& canvas, const Pointer& pointer) {
-    if (!shown_) return toasts_.draw(canvas, rect());
+    const Layout& layout = play_.layout;
+    if (!shown_) return toasts_.draw(canvas, rect(), layout.bar_top > 0 ? layout.bar_top : layout.screen.h);
     draw_glass_panel(canvas, rect(), {.header = 28});
     draw_panel_veil(canvas, rect());
     for (const ChatTab tab : CHAT_TABS) draw_tab(canvas, tab);

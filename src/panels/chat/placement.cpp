@@ -21,8 +21,8 @@ void ChatPlacement::fit(Size screen) {
 
 void ChatPlacement::grab(Point at) {
     hold_ = Hold{at, rect_, at.x >= rect_.right() - EDGE, at.y >= rect_.bottom() - EDGE};
-    log_line("[CHAT][{}][START] at=({},{}) size=({}x{})", hold_->resizes() ? "RESIZE" : "DRAG", at.x, at.y, rect_.w,
-             rect_.h);
+    if (!hold_->resizes()) return log_line("[CHAT][DRAG][START] offset=({},{})", at.x - rect_.x, at.y - rect_.y);
+    log_line("[CHAT][RESIZE][START] mode={} size=({}x{}) at=({},{})", hold_->mode(), rect_.w, rect_.h, at.x, at.y);
 }
 
 void ChatPlacement::move(Point to) {
@@ -32,6 +32,7 @@ void ChatPlacement::move(Point to) {
     if (hold_->right_edge) rect_.w = hold_->rect.w + by.x;
     if (hold_->lower_edge) rect_.h = hold_->rect.h + by.y;
     clamp_to_screen();
+    if (hold_->resizes()) log_line("[CHAT][RESIZE] mode={} size=({}x{})", hold_->mode(), rect_.w, rect_.h);
 }
 
 void ChatPlacement::release() {

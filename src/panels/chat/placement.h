@@ -28,6 +28,7 @@ private:
         Rect rect; // as it was then
         bool right_edge, lower_edge;
         bool resizes() const { return right_edge || lower_edge; }
+        const char* mode() const { return !lower_edge ? "right" : right_edge ? "corner" : "bottom"; }
     };
     void clamp_to_screen();
 

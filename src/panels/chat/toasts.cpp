@@ -26,10 +26,9 @@ void Toasts::update(Tick now) {
     while (!lines_.empty() && lines_.front().until <= now) lines_.pop_front();
 }
 
-void Toasts::draw(Canvas& canvas, const Rect& box) const {
+void Toasts::draw(Canvas& canvas, const Rect& box, int floor) const {
     const int step = chat_line_height(font_);
-    // All seven are higher than the box, which may stand at the lower edge of the screen.
-    Point at{box.x + MARGIN, std::min(box.y + MARGIN, canvas.size().h - int(lines_.size()) * step)};
+    Point at{box.x + MARGIN, std::min(box.y + MARGIN, floor - int(lines_.size()) * step)};
     for (const Line& line : lines_) {
         canvas.fill(Rect(at.x, at.y, font_.width(line.text), font_.height()).inset(-4, -1), {0, 0, 0, 80});
         canvas.outlined_text(font_, line.text, at, menu::TEXT, Align::left, 1);

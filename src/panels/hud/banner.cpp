@@ -19,7 +19,8 @@ void Banner::update(Tick now) {
         lines_ = wrap_words(play_.type.menu, told->text, std::max(120, std::min(screen * 3 / 4, screen - 40)));
         colour_ = told->color;
         until_ = now + told->lasts;
-        log_line("[ANNOUNCE][APPLY] '{}' for {}ms", told->text, told->lasts.count());
+        log_line("[ANNOUNCE][APPLY] '{}' color=({}, {}, {}) for {}ms (until {})", told->text, colour_.r, colour_.g,
+                 colour_.b, told->lasts.count(), until_.time_since_epoch() / 1ms);
     }
     if (now >= until_) lines_.clear();
     play_.layout.banner_bottom = lines_.empty() ? 0 : box().bottom();

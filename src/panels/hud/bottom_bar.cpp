@@ -120,7 +120,8 @@ void BottomBar::draw_slots(Canvas& canvas, const Pointer& pointer) {
         if (!filled) continue;
         canvas.outlined_text(font, std::to_string(slot.number), {place.right() - 2, place.bottom() - font.height()},
                              slot.usable ? slot.number_colour : menu::WARN, Align::right, 1);
-        if (lit) tooltip.push_back({slot.name});
+        const int key = 1 + slot.button.slot + (slot.button.action == Action::quick_item ? 0 : int(QUICK_SLOTS));
+        if (lit) tooltip.push_back({fmt::format("{} [{}]", slot.name, key)});
     }
     // Above the bar, where it hides no slot.
     Pointer above = pointer;

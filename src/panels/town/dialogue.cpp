@@ -1,5 +1,6 @@
 #include "panels/town/dialogue.h"
 
+#include "base/log.h"
 #include "base/numbers.h"
 #include "base/text.h"
 #include "net/network_client.h"
@@ -64,6 +65,7 @@ void Dialogue::say(const Townsman& speaker, std::string_view text) { show(speake
 void Dialogue::offer_a_bed(const Townsman& innkeeper) {
     innkeeper_ = speaker_of(innkeeper);
     show(innkeeper_, "Do you wish to sleep at the inn for 25 gil?", Question::bed);
+    log_line("[NPC][INN] prompt opened; awaiting Y/N");
 }
 
 void Dialogue::close() {

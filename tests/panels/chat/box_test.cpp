@@ -131,6 +131,15 @@ TEST_F(Chat, HidesWhenNothingHappens) {
     EXPECT_FALSE(ann.shows("gone"));
 }
 
+TEST_F(Chat, ToastsKeepAboveTheBar) {
+    for (int i = 1; i <= 8; ++i) hear(ann, "line " + std::to_string(i));
+    ann.frame();
+    ann.photograph("chat_toasts");
+    EXPECT_FALSE(ann.shows("line 1"));
+    EXPECT_TRUE(ann.shows("line 2"));
+    EXPECT_LE(ann.place_of("line 8").value().bottom(), ann.play().layout.bar_top);
+}
+
 TEST_F(Chat, ScrollsOverAllThatIsKeptAndCopies) {
     enlarge(ann);
     for (int i = 0; i <= 200; ++i) hear(ann, "line " + std::to_string(i) + ".");
