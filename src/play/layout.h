@@ -13,9 +13,12 @@ struct Layout {
     int bar_top = 0;       // 0: there is no bar
     int touch_top = 0;     // of the row of round buttons; 0: there is none
     Rect minimap;          // empty while it is hidden
+    int speech_top = 0;    // of a spoken line with its speaker's face; 0: nobody speaks
     int banner_bottom = 0; // 0: nothing is announced
     int status_bottom = 0; // of the status message below it; 0: there is none
 
+    // The first row, from `y` on, that no notice covers.
+    int below_notices(int y) const { return std::max({y, banner_bottom + 6, status_bottom + 6}); }
     // Where the free part of the screen ends.
     int floor() const { return std::min(bar_top > 0 ? bar_top : screen.h, touch_top > 0 ? touch_top : screen.h); }
     // In the middle of that part, and made smaller where it wouldn't fit.

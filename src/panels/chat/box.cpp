@@ -16,6 +16,11 @@ constexpr int LINES_A_NOTCH = 3;
 constexpr int OLDEST_LINE = 10'000'000; // the view knows where it really is
 constexpr int HEADER = 36, GRIP = 20;
 
+// Text over other text can't be read.
+int floor_of_toasts(const Layout& layout) {
+    return layout.speech_top > 0 ? layout.speech_top : layout.bar_top > 0 ? layout.bar_top : layout.screen.h;
+}
+
 } // namespace
 
 ChatBox::ChatBox(Play& play)
@@ -231,8 +236,7 @@ void ChatBox::lay_out_tabs() {
 }
 
 void ChatBox::draw(Canvas& canvas, const Pointer& pointer) {
-    const Layout& layout = play_.layout;
-    if (!shown_) return toasts_.draw(canvas, rect(), layout.bar_top > 0 ? layout.bar_top : layout.screen.h);
+    if (!shown_) return toasts_.draw(canvas, rect(), floor_of_toasts(play_.layout));
     draw_glass_panel(canvas, rect(), {.header = 28});
     draw_panel_veil(canvas, rect());
     for (const ChatTab tab : CHAT_TABS) draw_tab(canvas, tab);

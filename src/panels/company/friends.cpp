@@ -102,7 +102,7 @@ void FriendsUI::draw(Canvas& canvas, const Pointer&) {
 void FriendsUI::draw_list(Canvas& canvas) const {
     const Font &font = play_.type.menu, &small = play_.type.menu_small;
     const int rows = cursor_.end() - cursor_.first();
-    const Rect panel{std::max(10, (canvas.size().w - WIDTH) / 2), 70, WIDTH,
+    const Rect panel{std::max(10, (canvas.size().w - WIDTH) / 2), play_.layout.below_notices(70), WIDTH,
                      entries_.empty() ? 140 : HEADER + 20 + rows * ROW_HEIGHT};
     const Rect inside{panel.x + MARGIN, panel.y + HEADER + 10, panel.w - 2 * MARGIN, rows * ROW_HEIGHT};
     draw_glass_with_rule(canvas, panel, HEADER);
@@ -133,7 +133,8 @@ void FriendsUI::draw_request(Canvas& canvas) {
     const std::string message = ellipsize(
         font, "Friend request from " + (request.name.empty() ? request.from : request.name), canvas.size().w - 60);
     const int width = std::max(WIDTH, font.width(message) + 40), middle = canvas.size().w / 2;
-    const Rect panel{middle - width / 2, 30, width, 140};
+    // A notice would hide who is asking.
+    const Rect panel{middle - width / 2, play_.layout.below_notices(30), width, 140};
     draw_glass_with_rule(canvas, panel, HEAD);
     canvas.text(font, message, {middle, panel.y + std::max(4, (HEAD - font.height()) / 2)}, WHITE, Align::centre);
 

@@ -59,7 +59,7 @@ void OnlineList::draw(Canvas& canvas, const Pointer&) {
                       [](const Row& a, const Row& b) { return a.key < b.key; });
 
     // It makes way for the notices, which would hide its first rows.
-    const int top = std::max({14, play_.layout.banner_bottom, play_.layout.status_bottom}) + 6;
+    const int top = play_.layout.below_notices(20);
     const Rect panel{std::max(10, (canvas.size().w - WIDTH) / 2), top, WIDTH,
                      HEADER + 20 + shown * ROW_HEIGHT + (count > shown ? 20 : 0)};
     draw_glass_panel(canvas, panel, {.header = HEADER});

@@ -98,6 +98,7 @@ bool Dialogue::handle(const Event& event, const Pointer& pointer) {
 }
 
 void Dialogue::update(Tick now) {
+    play_.layout.speech_top = 0; // until it is drawn
     PanelData& told = play_.net.panels();
     if (std::exchange(rests_seen_, told.inn.rests) != told.inn.rests) close();
     if (const auto offer = std::exchange(told.inn.offer, std::nullopt)) {
@@ -128,7 +129,7 @@ void Dialogue::draw(Canvas& canvas, const Pointer& pointer) {
 
     canvas.fill(box.moved(0, 3).inset(-5), {0, 0, 0, 130});
     draw_blue_frame(canvas, box);
-    if (!speaker_.name.empty()) draw_speaker(canvas, box);
+    play_.layout.speech_top = speaker_.name.empty() ? box.y : draw_speaker(canvas, box);
     Point at = box.at() + margin + Point{0, top_inset + 2};
     for (const std::string& line : lines) {
         canvas.outlined_text(font, line, at, {245, 248, 255});
@@ -137,7 +138,8 @@ void Dialogue::draw(Canvas& canvas, const Pointer& pointer) {
     if (question_ != Question::none) draw_question(canvas, box, pointer);
 }
 
-void Dialogue::draw_speaker(Canvas& canvas, const Rect& box) const {
+// Gives the top of what it drew.
+int Dialogue::draw_speaker(Canvas& canvas, const Rect& box) const {
     const Font& font = play_.type.menu;
     const int height = font.height() + 8;
     const Rect tag{box.x + 18, std::max(4, box.y - height * 65 / 100), std::max(90, font.width(speaker_.name) + 20),
@@ -146,10 +148,12 @@ void Dialogue::draw_speaker(Canvas& canvas, const Rect& box) const {
     canvas.outlined_text(font, speaker_.name, {tag.centre().x, tag.y + 4}, WHITE, Align::centre);
 
     const Image& face = speaker_.face;
-    if (!face) return;
+    if (!face) return tag.y;
     const int side = bound(3 * height, 56, 86), longer = std::max(face.width(), face.height());
     const Size size{face.width() * side / longer, face.height() * side / longer};
-    canvas.draw(face, Rect{tag.centre().x - size.w / 2, std::max(4, tag.y - 2 - size.h), size.w, size.h});
+    const Rect place{tag.centre().x - size.w / 2, std::max(4, tag.y - 2 - size.h), size.w, size.h};
+    canvas.draw(face, place);
+    return place.y;
 }
 
 void Dialogue::draw_question(Canvas& canvas, const Rect& box, const Pointer& pointer) {

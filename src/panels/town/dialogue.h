@@ -39,7 +39,7 @@ private:
     static Speaker speaker_of(const Townsman& townsman);
     void show(Speaker speaker, std::string_view text, Question question);
     void answer(bool yes);
-    void draw_speaker(Canvas& canvas, const Rect& box) const;
+    int draw_speaker(Canvas& canvas, const Rect& box) const;
     void draw_question(Canvas& canvas, const Rect& box, const Pointer& pointer);
 
     Speaker speaker_;

@@ -131,13 +131,19 @@ TEST_F(Chat, HidesWhenNothingHappens) {
     EXPECT_FALSE(ann.shows("gone"));
 }
 
-TEST_F(Chat, ToastsKeepAboveTheBar) {
+TEST_F(Chat, ToastsKeepAboveTheBarAndASpokenLine) {
     for (int i = 1; i <= 8; ++i) hear(ann, "line " + std::to_string(i));
     ann.frame();
     ann.photograph("chat_toasts");
     EXPECT_FALSE(ann.shows("line 1"));
     EXPECT_TRUE(ann.shows("line 2"));
     EXPECT_LE(ann.place_of("line 8").value().bottom(), ann.play().layout.bar_top);
+
+    ann.talk_to("Hesta");
+    hear(ann, "line 9");
+    ann.frame();
+    ann.photograph("chat_toasts_inn");
+    EXPECT_LT(ann.place_of("line 9").value().bottom(), ann.place_of("Hesta").value().y);
 }
 
 TEST_F(Chat, ScrollsOverAllThatIsKeptAndCopies) {

@@ -52,6 +52,16 @@ TEST(Friends, AreMadeByKeyOrByClick) {
     ann.photograph("friends_list");
 }
 
+TEST(Friends, NoNoticeHidesWhoIsAsking) {
+    Playground ground;
+    Guest& ann = ground.join("Ann");
+    ann.hears({{"type", "friend_request"}, {"from", "Bob"}});
+    ann.hears({{"type", "announce"}, {"message", "The server restarts soon."}});
+    ann.press(Key('m'));
+    ann.photograph("friends_below_notices");
+    EXPECT_GT(ann.place_of("request from Bob").value().y, ann.place_of("Mini-map OFF").value().bottom());
+}
+
 TEST(Friends, EscapeDeclinesFirstAndThenCloses) {
     Playground ground;
     Guest& ann = ground.join("Ann");
