@@ -6,6 +6,7 @@
 #include "base/numbers.h"
 #include "base/text.h"
 #include "battle_view/frame.h"
+#include "engine/load_image.h"
 #include "engine/software/software_canvas.h"
 
 namespace qm::battle_view {
@@ -103,7 +104,7 @@ Image Backdrops::read(const std::string& path) {
     if (const Image* known = of_paths_.find(path)) return *known;
     if (!safe_asset_path(path) || !assets_.exists(path)) return {};
     Image picture;
-    if (guarded("[BG][MISS] " + path, [&] { picture = decode_image(assets_.read_bytes(path)); })) {
+    if (guarded("[BG][MISS] " + path, [&] { picture = load_image(assets_, path); })) {
         log_line("[BG][OK] {}", path);
     }
     return of_paths_.put(path, std::move(picture));

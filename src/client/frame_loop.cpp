@@ -40,7 +40,9 @@ void FrameLoop::start(asio::awaitable<void> script) {
 
 void FrameLoop::turn() {
     context_.io.restart();
-    context_.io.poll();
+    // A fast download always has more to be done, and would never let a frame be drawn.
+    constexpr int MOST_HANDLERS = 256;
+    for (int done = 0; done < MOST_HANDLERS && context_.io.poll_one() > 0;) ++done;
     if (failure_) std::rethrow_exception(std::exchange(failure_, nullptr));
     context_.net.update();
     context_.audio.update(context_.clock.tick());
@@ -55,6 +57,7 @@ void FrameLoop::frame(const std::vector<Event>& events) {
     context_.screens.draw(canvas, context_.window.viewport());
     follow_text_field();
     rate_.count(now);
+    diagnostics_.draw(canvas, rate_.frames_per_second());
     draw_frame_rate();
 }
 
@@ -64,6 +67,8 @@ void FrameLoop::hand_out(const Event& event) {
         closed_ = true;
     } else if (event.kind == Event::Kind::close_window) {
         if (!context_.net.in_fight()) closed_ = true; // that would be a flight which never fails
+    } else if (event.kind == Event::Kind::key_down && event.key == Key::f10) {
+        if (!event.repeated) diagnostics_.toggle(rate_.frames_per_second());
     } else if (pastes && text_field_) {
         Event text;
         text.kind = Event::Kind::text;

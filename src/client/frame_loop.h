@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "app/client_context.h"
+#include "client/diagnostics.h"
 
 namespace qm {
 
@@ -55,6 +56,7 @@ private:
     std::exception_ptr failure_;
     std::optional<Rect> text_field_;
     FrameRate rate_;
+    Diagnostics diagnostics_{context_};
     Tick last_frame_{};
 };
 

@@ -89,7 +89,8 @@ asio::awaitable<void> login_loop(ClientContext& context) {
     FormStart start;
     while (true) {
         context.audio.play_login_bgm();
-        co_await log_in(context, start);
+        const bool is_in = co_await log_in(context, start);
+        if (!is_in) co_return;
         start = co_await play(context);
     }
 }

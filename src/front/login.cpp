@@ -9,17 +9,24 @@
 #include "front/hair_screen.h"
 #include "front/login_form.h"
 #include "front/town_view.h"
+#include "update/update_check.h"
 
 namespace qm {
 namespace {
+
+constexpr std::size_t LONGEST_FAILURE = 104; // what the form has room for; the words may be the server's
 
 class Entrance {
 public:
     Entrance(ClientContext& context, std::string name)
         : context_(context), line_(context), town_(context), form_(context, line_, std::move(name)) {}
 
-    asio::awaitable<void> run(std::string message) {
-        const Screens::Opened behind = context_.screens.open(town_), shown = context_.screens.open(form_);
+    asio::awaitable<bool> run(std::string message) {
+        const Screens::Opened behind = context_.screens.open(town_);
+        const UpdateOutcome update = co_await autopatch_before_login(context_, UpdateWish::if_different);
+        if (update.ends_program) co_return false;
+
+        const Screens::Opened shown = context_.screens.open(form_);
         form_.say(std::move(message));
         while (true) {
             const FormWish wish = co_await form_.answer();
@@ -28,8 +35,14 @@ public:
                 form_.say(fault.empty() ? "Opening Discord..." : "Discord open failed: " + fault);
                 continue;
             }
+            if (wish == FormWish::repatch) {
+                const UpdateOutcome repatch = co_await autopatch_before_login(context_, UpdateWish::forced);
+                if (repatch.ends_program) co_return false;
+                form_.say("Repatch failed: " + std::string(first_characters(repatch.failure, LONGEST_FAILURE)));
+                continue;
+            }
             if (wish == FormWish::sign_up && !co_await sign_up()) continue;
-            if (co_await enter()) co_return;
+            if (co_await enter()) co_return true;
         }
     }
 
@@ -93,9 +106,9 @@ private:
 
 } // namespace
 
-asio::awaitable<void> log_in(ClientContext& context, FormStart start) {
+asio::awaitable<bool> log_in(ClientContext& context, FormStart start) {
     Entrance entrance(context, std::move(start.name));
-    co_await entrance.run(std::move(start.message));
+    co_return co_await entrance.run(std::move(start.message));
 }
 
 } // namespace qm

@@ -11,7 +11,8 @@ struct FormStart {
     std::string message, name;
 };
 
-// Shows the login form before the town until somebody is logged in; new players make their character on the way.
-asio::awaitable<void> log_in(ClientContext& context, FormStart start);
+// Looks for a new build, then shows the login form before the town until somebody is logged in; new players make their
+// character on the way. False when instead a new build waits for this program to end.
+asio::awaitable<bool> log_in(ClientContext& context, FormStart start);
 
 } // namespace qm

@@ -98,6 +98,9 @@ void LoginForm::press(Part part) {
             return wish(FormWish::sign_up);
         case Part::community:
             return wish(FormWish::community);
+        case Part::repatch:
+            chosen_.reset();
+            return wish(FormWish::repatch);
     }
 }
 
@@ -206,11 +209,15 @@ void LoginForm::draw_corners(Canvas& canvas, const Pointer& pointer) {
     const std::string version = "v" + context_.network.version;
     canvas.outlined_text(font, version, {10, y}, PALE, Align::left, 1);
 
-    if (!context_.settings.community_link.empty()) {
-        const Rect chip{10 + font.width(version) + 12, y - 4, font.width("Discord") + 20, font.height() + 8};
-        areas_.add(chip, Part::community);
-        draw_chip(canvas, font, chip, "Discord", {48, 84, 160}, is_lit(Part::community, pointer));
-    }
+    int x = 10 + font.width(version) + 12;
+    const auto add_chip = [&](std::string_view label, Part part, Rgb colour) {
+        const Rect chip{x, y - 4, font.width(label) + 20, font.height() + 8};
+        areas_.add(chip, part);
+        draw_chip(canvas, font, chip, label, colour, is_lit(part, pointer));
+        x = chip.right() + 12;
+    };
+    if (!context_.settings.mobile) add_chip("Repatch", Part::repatch, {32, 48, 140});
+    if (!context_.settings.community_link.empty()) add_chip("Discord", Part::community, {48, 84, 160});
     if (const auto& clock = context_.net.mirror().clock()) {
         const int minutes = static_cast<int>(clock->at(now_) / 60);
         canvas.outlined_text(font, fmt::format("World Time: {:02}:{:02}", minutes / 60 % 24, minutes % 60),

@@ -18,7 +18,7 @@ struct FormLayout {
     FormLayout(Size screen, const Font& small);
 };
 
-enum class FormWish { login, sign_up, community };
+enum class FormWish { login, sign_up, community, repatch };
 
 // Name, password, and what to do with them. The password never leaves its field but to be sent.
 class LoginForm final : public Asking<FormWish> {
@@ -41,7 +41,7 @@ public:
     std::optional<Rect> text_field() const override;
 
 private:
-    enum class Part { name, password, remember, login, sign_up, community };
+    enum class Part { name, password, remember, login, sign_up, community, repatch }; // keys never reach the last
 
     TextField* chosen_field();
     bool is_lit(Part part, const Pointer& pointer) const;

@@ -1,7 +1,10 @@
 // The client without a window: a script plays it, against a real server of its own. When QM_SERVER_HOST and QM_TLS_CA
 // name one that runs already, it plays there, and several of them meet.
 //
-//     frames [--gl] [--window 2560x1440] [--logical 960x768] [--frames FILE.txt] SCRIPT
+//     frames [--gl] [--window 2560x1440] [--logical 960x768] [--system windows|android] [--frames FILE.txt] SCRIPT
+//
+// A script begins at the form. When it plays Windows, it begins at the check for an update: QM_PATCH_EXE and
+// QM_PATCH_VERSION_FILE, as whole paths, give the server one to offer, and it is saved in the save folder.
 //
 // A script has one step a line:
 //
@@ -28,6 +31,7 @@
 //     login NAME PASSWORD     types both into an empty form, and enters
 //     register NAME PASSWORD  the same for a new character who takes what is offered
 //     logout
+//     calls                   prints what was asked of the played system since the last time
 //     memory                  what the client holds
 //     repeat COUNT ... end
 //
@@ -42,6 +46,7 @@
 
 #include "base/log.h"
 #include "base/settings.h"
+#include "tools/recording_system.h"
 #include "tools/server_process.h"
 #include "tools/windowless_client.h"
 
@@ -52,7 +57,7 @@ using namespace qm;
 struct Wishes {
     bool opengl = false;
     Size window, logical;
-    std::string frames, script;
+    std::string frames, script, system;
 };
 
 struct BadStep : std::runtime_error {
@@ -78,9 +83,10 @@ std::unique_ptr<ServerProcess> start_server() {
     return server;
 }
 
-ClientSettings settings_for(const Wishes& wishes) {
+ClientSettings settings_for(const Wishes& wishes, RecordingSystem& played) {
     if (!getenv("SDL_VIDEODRIVER")) setenv("SDL_VIDEODRIVER", wishes.opengl ? "offscreen" : "dummy", 1);
-    ClientSettings settings = ClientSettings::from_environment();
+    ClientSettings settings = ClientSettings::from_environment(wishes.system.empty() ? native_system() : played);
+    played.program = settings.save_folder / "QuillMarrowfen.exe";
     settings.window.opengl = settings.window.opengl_without_card = wishes.opengl;
     settings.window.window = wishes.window;
     if (!wishes.logical.empty()) settings.window.logical = wishes.logical;
@@ -89,7 +95,10 @@ ClientSettings settings_for(const Wishes& wishes) {
 
 class Play {
 public:
-    explicit Play(const Wishes& wishes) : client_(settings_for(wishes)) {
+    explicit Play(const Wishes& wishes)
+        : played_(wishes.system == "windows" ? System::Kind::windows : System::Kind::android),
+          client_(settings_for(wishes, played_),
+                  wishes.system == "windows" ? WindowlessClient::Begin::at_once : WindowlessClient::Begin::at_form) {
         client_.context().net.watch_sending(
             [this](const json::object& packet) { sent_.push_back(write_json(packet)); });
     }
@@ -256,6 +265,8 @@ private:
         } else if (name == "texts") {
             for (const auto& [text, place] : client_.written())
                 fmt::print("    {:4} {:4}  {}\n", place.x, place.y, text);
+        } else if (name == "calls") {
+            for (const std::string& call : std::exchange(played_.calls, {})) fmt::print("    {}\n", call);
         } else if (name == "send") {
             send(parse_json(rest).as_object());
         } else if (name.front() == '/') {
@@ -291,6 +302,7 @@ private:
 
     const std::unique_ptr<ServerProcess> server_ = start_server();
     std::vector<std::string> sent_;
+    RecordingSystem played_;
     WindowlessClient client_;
 };
 
@@ -307,6 +319,9 @@ int main(int count, char** arguments) {
             if (!read_size(wishes.window)) return 2;
         } else if (word == "--logical" && i + 1 < count) {
             if (!read_size(wishes.logical)) return 2;
+        } else if (word == "--system" && i + 1 < count) {
+            wishes.system = arguments[++i];
+            if (wishes.system != "windows" && wishes.system != "android") return 2;
         } else if (word == "--frames" && i + 1 < count) {
             wishes.frames = arguments[++i];
         } else {

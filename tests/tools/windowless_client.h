@@ -20,9 +20,12 @@ namespace qm {
 // what it hears from a server takes the time that it takes.
 class WindowlessClient final : public Hands {
 public:
-    explicit WindowlessClient(ClientSettings settings)
+    // The check for an update comes before the form.
+    enum class Begin { at_form, at_once };
+    explicit WindowlessClient(ClientSettings settings, Begin begin = Begin::at_form)
         : context_(hidden(std::move(settings)), nullptr, {[this] { return now_; }, wall_now}), loop_(context_) {
         loop_.start(login_loop(context_));
+        if (begin == Begin::at_form) frames_until([this] { return shows_form() || shows("Username"); }, 20, 0ms);
     }
 
     ClientContext& context() override { return context_; }
@@ -40,10 +43,10 @@ public:
         context_.window.present();
     }
     // Says whether it came true within so many seconds.
-    bool frames_until(const std::function<bool()>& done, int seconds = 20) {
+    bool frames_until(const std::function<bool()>& done, int seconds = 20, std::chrono::milliseconds step = 16ms) {
         for (const Tick end = tick_now() + std::chrono::seconds(seconds); tick_now() < end && goes_on();) {
             if (done()) return true;
-            frame();
+            frame(step);
             std::this_thread::sleep_for(2ms);
         }
         return done();
