@@ -5,7 +5,6 @@
 #include <cstdlib>
 #include <optional>
 
-#include "base/files.h"
 #include "base/text.h"
 
 namespace qm {
@@ -70,13 +69,6 @@ std::vector<std::string> adopt_settings(const std::vector<std::pair<std::string,
         if (!std::getenv(name.c_str()) && ::setenv(name.c_str(), value.c_str(), 0) == 0) adopted.push_back(name);
     }
     return adopted;
-}
-
-bool load_settings(const std::filesystem::path& file) {
-    const auto text = read_file(file);
-    if (!text) return false;
-    adopt_settings(parse_settings(*text));
-    return true;
 }
 
 } // namespace qm

@@ -3,7 +3,6 @@
 #pragma once
 
 #include <cstdint>
-#include <filesystem>
 #include <string>
 #include <string_view>
 #include <utility>
@@ -24,7 +23,5 @@ std::vector<std::pair<std::string, std::string>> parse_settings(std::string_view
 // Puts settings into the environment, below what is set there already, and returns the names of those that went in.
 // Belongs to the start of a program, before it has a second thread.
 std::vector<std::string> adopt_settings(const std::vector<std::pair<std::string, std::string>>& settings);
-// The same for a file. False when it does not exist.
-bool load_settings(const std::filesystem::path& file);
 
 } // namespace qm

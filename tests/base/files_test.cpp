@@ -48,13 +48,11 @@ TEST(Files, LetsNoNameLeadOutOfTheData) {
 }
 
 TEST(Settings, ReadsAFileWithoutOverridingTheEnvironment) {
-    const test::TempFolder folder;
-    folder.write(
-        "game.env",
-        "# comment=1\n\nQM_TEST_A = \"one two\"\r\nexport QM_TEST_B='x=y'\n=nameless\nQM_TEST_SET=file\nno line\n");
+    const auto settings = parse_settings(
+        "# comment=1\n\nQM_TEST_A = \"one two\"\r\nexport QM_TEST_B='x=y'\n=nameless\nQM_TEST_SET=file\nno line\n"
+        "QM_TEST_A=again\n");
     ::setenv("QM_TEST_SET", "", 1);
-    EXPECT_TRUE(load_settings(folder / "game.env"));
-    EXPECT_FALSE(load_settings(folder / "missing.env"));
+    EXPECT_EQ(adopt_settings(settings), (std::vector<std::string>{"QM_TEST_A", "QM_TEST_B"}));
     EXPECT_EQ(text_setting("QM_TEST_A", ""), "one two");
     EXPECT_EQ(text_setting("QM_TEST_B", ""), "x=y");
     EXPECT_EQ(text_setting("QM_TEST_SET", "fallback"), "");
