@@ -126,6 +126,8 @@ struct Sheet {
 // The first one that fits a name holds.
 constexpr Sheet SHEETS[] = {
     {"npcs/", ".png", {256, 256}},
+    {"monsters/slime", ".png", {256, 320}}, // with a row for fights
+    {"monsters/wolf", ".png", {256, 320}},
     {"monsters/", ".png", {256, 256}},
     {"tiles/familiars/", ".png", {72, 96}},
     {"tiles/player/aura_", ".png", {256, 128}},
@@ -168,7 +170,8 @@ void check_feet(const World& world, Report& report) {
             name.starts_with("npcs/") || name.starts_with("monsters/") || name == "tiles/player/base.png";
         if (!figure || !name.ends_with(".png")) continue;
         const paint::Canvas sheet = paint::read_png(bytes);
-        for (int row = 0; row < sheet.height() / SIDE; ++row)
+        const int rows = name.starts_with("monsters/") ? 4 : sheet.height() / SIDE; // below those nobody walks
+        for (int row = 0; row < rows; ++row)
             for (int column = 1; column < sheet.width() / SIDE; ++column) {
                 const auto feet = [&](int at) { return lowest_row(sheet.part(at * SIDE, row * SIDE, SIDE, SIDE)); };
                 if (feet(column) == feet(0)) continue;

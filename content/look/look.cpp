@@ -148,7 +148,7 @@ private:
             const auto stand = [&](const Canvas& who, int x, int feet) {
                 screen.draw(who, x - who.width() / 2, feet - who.height());
             };
-            stand(picture("monsters/wolf.png").part(0, 128, 64, 64).scaled(4), 400, 450);
+            stand(picture("monsters/wolf.png").part(0, 256, 64, 64).scaled(4), 400, 450);
             stand(picture("monsters/imp.png").part(0, 128, 64, 64).scaled(2), 540, 500);
             int x = 830, feet = 425;
             for (const char* hero : {"warrior_new", "mage_new", "cleric_new"}) {

@@ -9,11 +9,11 @@ namespace monsters {
 namespace {
 
 constexpr std::array BESTIARY{
-    Monster{"Slime", paint_slime},
+    Monster{"Slime", paint_slime, paint_slime_in_battle},
     Monster{"Rabbit", paint_rabbit},
     Monster{"Snake", paint_snake},
     Monster{"Hawk", paint_hawk},
-    Monster{"Wolf", paint_wolf},
+    Monster{"Wolf", paint_wolf, paint_wolf_in_battle},
     Monster{"Goblin", paint_goblin},
     Monster{"Bat", paint_bat},
     Monster{"Spider", paint_spider},
@@ -46,6 +46,15 @@ void demand_even_feet(const Monster& monster, const Canvas& cell, int expected, 
                                std::to_string(row) + ", the standing one in row " + std::to_string(expected));
 }
 
+// Effects play at the middle of a cell, and the arrow stands at its right edge: the figure lies between the two.
+Canvas with_battle_row(const Canvas& walking, const Monster& monster) {
+    Canvas figure(CELL, CELL), all(walking.width(), walking.height() + 2 * CELL);
+    monster.paint_in_battle(figure);
+    all.draw(walking, 0, 0);
+    all.draw(figure, CELL / 2 + 5, walking.height() + CELL / 2 - 2);
+    return all;
+}
+
 }  // namespace
 
 std::span<const Monster> bestiary() { return BESTIARY; }
@@ -74,7 +83,7 @@ Canvas sheet(const Monster& monster) {
                 drawn.draw(mirror_image(monster, {ROWS[row], frame}), frame * CELL, (row + 1) * CELL);
         }
     }
-    return drawn.scaled(2);
+    return monster.paint_in_battle ? with_battle_row(drawn.scaled(2), monster) : drawn.scaled(2);
 }
 
 void write_all(const output::Place& data) {

@@ -1,5 +1,8 @@
 #include "tables/monsters.h"
 
+#include <algorithm>
+
+#include "monsters/monsters.h"
 #include "output/json.h"
 #include "output/place.h"
 
@@ -143,6 +146,9 @@ std::string picture_of(const Monster& monster) {
 }
 
 std::string text_of(const Monster& monster, const ItemText& item_json) {
+    const bool has_battle_row = std::ranges::any_of(::monsters::bestiary(), [&](const ::monsters::Monster& painted) {
+        return painted.key == monster.name && painted.paint_in_battle;
+    });
     const auto spell = [](const Spell& one) { return text_of(one); };
     const auto skill = [](std::string_view name) { return object({{"name", in_quotes(name)}}); };
     const auto drop = [&](const Loot& loot) {
@@ -166,7 +172,8 @@ std::string text_of(const Monster& monster, const ItemText& item_json) {
         {"ai_tags", monster.tier == BOSS ? "[\"boss\"]" : "[]"},
         {"drops", listed(monster.loot, drop)},
         {"sprite_path", output::in_quotes(picture_of(monster))},
-        {"battle_sprite_index", 8},  // the sheet's first cell that looks to the right
+        {"world_sheet_rows", has_battle_row ? 5 : 4},
+        {"battle_sprite_index", has_battle_row ? 16 : 8},  // else the first cell that looks to the right
         {"battle_frame_w", 64},
         {"battle_frame_h", 64},
     });

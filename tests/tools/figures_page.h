@@ -11,6 +11,7 @@
 #include "engine/font.h"
 #include "figures/actor_look.h"
 #include "figures/monster_picture.h"
+#include "figures/monster_sheet.h"
 #include "figures/nameplate.h"
 
 namespace qm {
@@ -18,10 +19,11 @@ namespace qm {
 class FiguresPage {
 public:
     FiguresPage(const Assets& assets, Fonts& fonts) : fonts_(fonts), sheets_(assets, {}) {
-        for (const std::string& path : assets.list("monsters")) {
-            Monster& monster = bestiary_.emplace_back("Monster", 1, 0, 0);
-            monster.sprite_path = path;
-            monster.battle_frame = {8, 64, 64};
+        const json::value table = assets.read_json("monsters.json");
+        for (const auto& kind : table.as_object()) {
+            const json::object& definition = kind.value().as_object();
+            bestiary_.push_back(Monster::from_dict(definition));
+            on_the_map_.emplace_back(sheets_.read(bestiary_.back().sprite_path), definition);
         }
     }
 
@@ -94,7 +96,7 @@ public:
         begin_row("people");
         for (const std::string& path : sheets_.assets().list("npcs")) add(path, SheetPlan::person, 44);
         begin_row("monsters");
-        for (const std::string& path : sheets_.assets().list("monsters")) add(path, SheetPlan::person, 56);
+        for (const MonsterSheet& sheet : on_the_map_) canvas.draw(sheet.frame(Direction::right, 0), next(56) - Point{32, 60});
         begin_row("in a fight");
         for (const Monster& monster : bestiary_) {
             const Image picture = monsters_.get(monster);
@@ -176,6 +178,7 @@ private:
     Wardrobe wardrobe_{sheets_};
     MonsterPictures monsters_{sheets_};
     std::vector<Monster> bestiary_;
+    std::vector<MonsterSheet> on_the_map_;
     Row row_;
     std::size_t count_ = 0;
 };
