@@ -55,6 +55,7 @@ const std::vector<ClientSettingInfo>& client_setting_table() {
         {"QM_AURA_LIGHTNING_WHILE_MOVING", "0",    "Auras crackle also while their owner walks."},
         {"QM_DEBUG_NIGHT_NPC_LIGHT",       "0",    "Log the lights of the townspeople."},
         {"QM_DEBUG_FX",                    "0",    "1 logs the animated effects, 2 also marks their places."},
+        {"QM_DEBUG_VICTORY_VERBOSE",       "0",    "1 logs each cell of his sheet that a member shows in a fight."},
 
         {"QM_DEBUG_MOVE_VERBOSE",      "0", "Log steps that are queued, blocked or dropped."},
         {"QM_DEBUG_SELF_UPDATES",      "0", "Log what the server says about one's own character."},

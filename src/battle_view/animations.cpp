@@ -47,7 +47,9 @@ std::string Animations::play(const ActionSight& sight, bool by_enemy, Point cent
         EffectOptions options{.source = sight.actor_id, .target = sight.target_id, .loop = false};
         if (std::ranges::find(OF_STATUSES, lower(name)) == std::end(OF_STATUSES)) options.fixed_pos = centre;
         if (by_enemy && name == "slash") options.flip_h = true;
-        if (effects_.trigger(name, now, std::move(options))) return name;
+        if (!effects_.trigger(name, now, std::move(options))) continue;
+        log_line("[FX][PLAY][OK] anim='{}'", name);
+        return name;
     }
     log_line("[FX][PLAY][FAIL] no candidate worked for requested anim='{}'", sight.effect);
     return {};

@@ -4,6 +4,7 @@
 
 #include "base/log.h"
 #include "base/numbers.h"
+#include "base/settings.h"
 #include "base/text.h"
 #include "battle/balance.h"
 
@@ -47,6 +48,9 @@ struct Cast::Moment {
         return fighter->is_alive() ? breath_of(fighter.id(), slot.depth, ms()) : Breath{};
     }
 };
+
+Cast::Cast(Wardrobe& wardrobe, MonsterPictures& monsters)
+    : wardrobe_(wardrobe), monsters_(monsters), logs_poses_(flag_setting("QM_DEBUG_VICTORY_VERBOSE", false)) {}
 
 const Figure* Cast::find(std::string_view id) const {
     const auto known = figures_.find(id);
@@ -114,7 +118,11 @@ void Cast::pose_member(Figure& figure, const Fighter& member, const Moment& mome
     if (!tile && figure.swung) tile = swing_tile(moment.now - *figure.swung);
     const bool tinted = shows_tint(*member.player(), moment.around.tints);
     figure.portrait = figure.look->picture(battle_pose(spin_.tile().value_or(STANCE)), tinted);
-    show(figure, tile ? figure.look->picture(battle_pose(*tile), tinted) : figure.portrait);
+    const Image picture = tile ? figure.look->picture(battle_pose(*tile), tinted) : figure.portrait;
+    if (logs_poses_ && picture.id() != figure.picture.id()) {
+        log_line("[VICTORY][FRAME_PICK] {} tile={}", member.id(), tile.value_or(STANCE));
+    }
+    show(figure, picture);
 
     // A swing or a spin is motion enough: he neither breathes nor stands forward meanwhile.
     Slot slot = figure.slot;

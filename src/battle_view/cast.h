@@ -41,7 +41,8 @@ struct Figure {
 // The figures of one fight, by their fighters' ids. Who has left is not found.
 class Cast {
 public:
-    Cast(Wardrobe& wardrobe, MonsterPictures& monsters) : wardrobe_(wardrobe), monsters_(monsters) {}
+    // Reads the setting QM_DEBUG_VICTORY_VERBOSE.
+    Cast(Wardrobe& wardrobe, MonsterPictures& monsters);
 
     // Everybody in the fight has a figure afterwards, and nobody else.
     void update(const Battle& battle, const Layout& layout, const Circumstances& around, Tick now);
@@ -59,6 +60,7 @@ private:
 
     Wardrobe& wardrobe_;
     MonsterPictures& monsters_;
+    bool logs_poses_;
     std::map<std::string, Figure, std::less<>> figures_;
     VictorySpin spin_;
     double step_ = 0; // how far the member whose turn it is has come forward

@@ -3,6 +3,7 @@
 #include <cmath>
 #include <numeric>
 
+#include "base/log.h"
 #include "base/numbers.h"
 #include "engine/image_edit.h"
 
@@ -16,6 +17,7 @@ constexpr double FULL_TURN = 270, LAST_SHARPNESS = 0.1;
 
 BattleIntro::BattleIntro(Mode mode, Tick begin, Tick::duration duration, Random& random)
     : mode_(mode), begin_(begin), duration_(duration), tiles_(CHECKER_COLS * CHECKER_ROWS) {
+    log_line("[BINTRO] init mode={} duration={}ms", mode == Mode::checker ? "checker" : "blur_spin", duration / 1ms);
     std::iota(tiles_.begin(), tiles_.end(), 0);
     for (std::size_t i = tiles_.size() - 1; i > 0; --i) {
         std::swap(tiles_[i], tiles_[std::size_t(random.whole(0, std::int64_t(i)))]);

@@ -1,6 +1,7 @@
 #include "battle_view/layout.h"
 
 #include <algorithm>
+#include <iterator>
 
 #include "base/numbers.h"
 

@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <charconv>
 
+#include "base/log.h"
 #include "base/numbers.h"
 #include "base/text.h"
 #include "engine/font.h"
@@ -78,6 +79,7 @@ void Popups::add(const Popup& popup, Point centre, const Font& font, Tick now) {
         if (other.over_id != popup.over_id || other.began != now) continue;
         start.y = other.start.y + (other.picture.height() + picture.height()) / 2 - 4;
     }
+    log_line("[POPUP] target={} label='{}' pos=({},{})", popup.over_id, text_of(popup), start.x, start.y);
     if (rising_.size() >= MOST_POPUPS) rising_.erase(rising_.begin());
     rising_.push_back(
         {popup.over_id, std::move(style.text), std::move(picture), start, now, motion.lifetime, motion.speed, start});

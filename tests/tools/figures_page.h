@@ -96,7 +96,8 @@ public:
         begin_row("people");
         for (const std::string& path : sheets_.assets().list("npcs")) add(path, SheetPlan::person, 44);
         begin_row("monsters");
-        for (const MonsterSheet& sheet : on_the_map_) canvas.draw(sheet.frame(Direction::right, 0), next(56) - Point{32, 60});
+        for (const MonsterSheet& sheet : on_the_map_)
+            canvas.draw(sheet.frame(Direction::right, 0), next(56) - Point{32, 60});
         begin_row("in a fight");
         for (const Monster& monster : bestiary_) {
             const Image picture = monsters_.get(monster);
