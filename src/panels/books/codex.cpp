@@ -50,7 +50,13 @@ void draw_portrait(Canvas& canvas, const Image& picture, const Rect& square, boo
     if (!picture) return;
     const int longer = std::max(picture.width(), picture.height());
     const Size size{picture.width() * square.w / longer, picture.height() * square.h / longer};
-    canvas.draw(picture, centred(size, square.centre()),
+    Rect place = centred(size, square.centre());
+    // Wolf and Slime are painted at half the size, because fights double them.
+    if (const Rect body = picture.visible(); size == picture.size() && 2 * std::max(body.w, body.h) <= longer) {
+        const Point corner = square.centre() - Point{2 * body.x + body.w, 2 * body.y + body.h};
+        place = {corner.x, corner.y, 2 * size.w, 2 * size.h};
+    }
+    canvas.draw(picture, place,
                 {.tint = known ? WHITE.rgb() : BLACK.rgb(), .silhouette = !known, .smooth = size != picture.size()});
 }
 
