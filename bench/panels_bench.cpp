@@ -100,6 +100,32 @@ const Row ROWS[] = {
      [](Playground&, Guest& guest) {
          guest.hears({{"type", "announce"}, {"message", "Hear ye!"}});
      }},
+    {"the longest shop list", 2.5,
+     [](Playground&, Guest& guest) {
+         guest.talk_to("Lena");
+         guest.click("Buy");
+     }},
+    {"the shop's question", 2.5,
+     [](Playground&, Guest& guest) {
+         guest.talk_to("Yva");
+         guest.click("Buy");
+         for (const Key key : {Key::enter, Key::enter, Key::escape}) guest.press(key);
+         guest.click("Sell");
+         guest.click("Potion x");
+     }},
+    {"the barber", 2.5, [](Playground&, Guest& guest) { guest.talk_to("Odo"); }},
+    {"the quest menu", 2.5,
+     [](Playground&, Guest& guest) {
+         guest.talk_to("Reke");
+         guest.press(Key::right);
+     }},
+    {"a full quest tracker", 2.5,
+     [](Playground&, Guest& guest) {
+         for (char last = 'a'; last <= 'o'; ++last) {
+             guest.sends({{"type", "quest_accept"}, {"quest_id", std::string("story_") + last}});
+         }
+         guest.press(Key('q'));
+     }},
     {"aiming", 1.5,
      [](Playground&, Guest& guest) {
          guest.net().change_character([](Player& me) {

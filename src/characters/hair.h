@@ -1,16 +1,32 @@
-// Hair styles. A style is known by its token, the name of its picture made plain: "1-Buzz-Cut-Hair.png" is
+// Hair styles and colours. A style is known by its token, the name of its picture made plain: "1-Buzz-Cut-Hair.png" is
 // "1_buzz_cut_hair".
 #pragma once
 
+#include <array>
 #include <map>
 #include <optional>
 #include <string>
 #include <string_view>
 #include <vector>
 
+#include "base/json.h"
+
 namespace qm {
 
 inline constexpr std::string_view DEFAULT_HAIR_STYLE = "1_buzz_cut_hair";
+
+struct HairColour {
+    std::string_view name;
+    Rgb colour;
+};
+using HairPalette = std::array<HairColour, 24>;
+// What new characters choose from.
+extern const HairPalette HAIR_COLOURS;
+
+struct OfferedHair {
+    std::string style; // its token
+    std::string label;
+};
 
 // The token of a picture's or an item's name, with or without folder and extension. Paper-doll art finds its wearer by
 // the same rule.

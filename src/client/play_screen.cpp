@@ -14,14 +14,18 @@
 #include "panels/hud/banner.h"
 #include "panels/hud/bottom_bar.h"
 #include "panels/hud/minimap.h"
+#include "panels/hud/quest_tracker.h"
 #include "panels/hud/status_message.h"
 #include "panels/menu/first_run_sheet.h"
 #include "panels/menu/main_menu.h"
 #include "panels/menu/premium_shop.h"
 #include "panels/professions/crafting.h"
 #include "panels/professions/gathering.h"
+#include "panels/town/barber.h"
 #include "panels/town/dialogue.h"
 #include "panels/town/inn_night.h"
+#include "panels/town/quest_menu.h"
+#include "panels/town/shop.h"
 #include "play/actions.h"
 #include "play/panel_stack.h"
 #include "play/play.h"
@@ -42,6 +46,7 @@ struct PlayScreen::Panels {
     Aiming        aiming{play};
     Banner        banner{play};
     BottomBar     bar{play};
+    Barber        barber{play};
     ChatBox       chat{play};
     MonsterCodex  codex{play};
     CraftingMenu  crafting{play};
@@ -57,6 +62,9 @@ struct PlayScreen::Panels {
     OnlineList    online_list{play};
     PartyMenu     party_menu{play};
     PremiumShopMenu premium_shop{play};
+    QuestMenu     quest_menu{play};
+    QuestTracker  quest_tracker{play};
+    Shop          shop{play};
     StatusMessage status_message{play};
 
     PanelStack stack{
@@ -76,6 +84,9 @@ struct PlayScreen::Panels {
             &dialogue,
             &bar,
             &aiming,
+            &barber,
+            &shop,
+            &quest_menu,
             &party_menu,
             &online_list,
             &gatherer,
@@ -85,9 +96,13 @@ struct PlayScreen::Panels {
             &aiming,
             &party_menu,
             &minimap,
+            &quest_tracker,
+            &quest_menu,
             &dialogue,
             &leaderboard,
             &codex,
+            &shop,
+            &barber,
             &premium_shop,
             &online_list,
             &friends,
@@ -118,6 +133,7 @@ struct PlayScreen::Panels {
         {Key::escape,       Action::menu},
         {Key('x'),          Action::menu},
         {Key('m'),          Action::minimap},
+        {Key('q'),          Action::quest_tracker},
         {Key('o'),          Action::online_list},
         {Key('1'),          Action::quick_item, 0},
         {Key('2'),          Action::quick_item, 1},
@@ -142,8 +158,16 @@ struct PlayScreen::Panels {
         std::string_view name;
         void (*open)(Panels& panels, const Townsman& townsman);
     };
+    static void open_shop(Panels& p, const Townsman& who) { p.dialogue.close(); p.shop.open(who); }
     const std::vector<Role> roles{
-        {"innkeeper", [](Panels& p, const Townsman& who) { p.dialogue.offer_a_bed(who); }},
+        {"shopkeeper",  open_shop},
+        {"weapon_shop", open_shop},
+        {"armor_shop",  open_shop},
+        {"blacksmith",  open_shop},
+        {"artisan",     open_shop},
+        {"barber",      [](Panels& p, const Townsman&) { p.dialogue.close(); p.barber.open(); }},
+        {"questgiver",  [](Panels& p, const Townsman& who) { p.quest_menu.open(who.name); }},
+        {"innkeeper",   [](Panels& p, const Townsman& who) { p.dialogue.offer_a_bed(who); }},
         {"premium_shop", [](Panels& p, const Townsman& who) { p.premium_shop.open(who.name); }},
     };
 
@@ -152,6 +176,7 @@ struct PlayScreen::Panels {
             case Action::interact:    return interact();
             case Action::menu:        return menu.open();
             case Action::minimap:     return minimap.toggle();
+            case Action::quest_tracker: return quest_tracker.toggle();
             case Action::online_list: return online_list.toggle();
             case Action::quick_item:  return bar.use_quick_item(number);
             case Action::aim_spell:   return bar.arm_quick_spell(number, Play::AimBy::pointer);

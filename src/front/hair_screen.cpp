@@ -4,13 +4,14 @@
 #include <cstdlib>
 #include <utility>
 
+#include "app/hair_swatches.h"
 #include "front/creation_frame.h"
 #include "ui/widgets.h"
 
 namespace qm {
 namespace {
 
-constexpr int GAP = 10, CARD_HEIGHT = 70, ROW = CARD_HEIGHT + GAP, SWATCH = 28;
+constexpr int GAP = 10, CARD_HEIGHT = 70, ROW = CARD_HEIGHT + GAP;
 
 int wrapped(int index, int count) { return ((index % count) + count) % count; }
 
@@ -152,10 +153,7 @@ void HairScreen::draw(Canvas& canvas, const Pointer& pointer) {
     draw_inner_box(canvas, right);
 
     const Rect inside = left.inset(12, 10);
-    const int per_row = std::clamp((inside.w + GAP) / (SWATCH + GAP), 1, 12);
-    const int swatch_rows = (static_cast<int>(HAIR_COLOURS.size()) + per_row - 1) / per_row;
-    const int colours_height = 2 * type.small.height() + 18 + swatch_rows * SWATCH + (swatch_rows - 1) * 8;
-    const Rect colours{inside.x, inside.bottom() - colours_height, inside.w, colours_height};
+    const Rect colours = place_of_hair_swatches(type.small, inside);
     canvas.text(type.small, "Hairstyle", inside.at(), front::LABEL);
     const int top = inside.y + type.small.height() + 6;
     draw_styles(canvas, {inside.x, top, inside.w, colours.y - 12 - top}, pointer);
@@ -209,22 +207,10 @@ void HairScreen::draw_styles(Canvas& canvas, const Rect& area, const Pointer& po
 }
 
 void HairScreen::draw_colours(Canvas& canvas, const Rect& area, const Pointer& pointer) {
-    const Font& font = context_.type.small;
-    canvas.text(font, "Hair Color", area.at(), front::LABEL);
-    const int per_row = std::clamp((area.w + GAP) / (SWATCH + GAP), 1, 12), top = area.y + font.height() + 8;
-    for (int i = 0; i < static_cast<int>(HAIR_COLOURS.size()); ++i) {
-        const Rect swatch{area.x + i % per_row * (SWATCH + GAP), top + i / per_row * (SWATCH + 8), SWATCH, SWATCH};
-        areas_.add(swatch, {Target::colour, i});
-        canvas.fill_round(swatch, HAIR_COLOURS[static_cast<std::size_t>(i)].colour, 6);
-        const bool chosen = i == colour_;
-        canvas.frame(swatch,
-                     chosen               ? Rgba(248, 252, 255)
-                     : pointer.on(swatch) ? Rgba(180, 200, 235)
-                                          : Rgba(120, 136, 166),
-                     chosen ? 2 : 1, 6);
+    int index = 0;
+    for (const Rect& swatch : draw_hair_swatches(canvas, context_.type.small, area, HAIR_COLOURS, colour_, pointer)) {
+        areas_.add(swatch, {Target::colour, index++});
     }
-    canvas.text(font, "Selected: " + std::string(HAIR_COLOURS[static_cast<std::size_t>(colour_)].name),
-                {area.x, area.bottom() - font.height()}, front::NOTE);
 }
 
 void HairScreen::draw_preview(Canvas& canvas, const Rect& box) {

@@ -36,17 +36,6 @@ const std::array<OfferedClass, 6> CLASS_CHOICES{{
      {"Primary stats: INT, SPD", "Playstyle: companion pressure and elemental control", "Best for: flexible offense"},
      {140, 190, 160}},
 }};
-
-const std::array<HairColour, 24> HAIR_COLOURS{{
-    {"Black",         {44, 38, 35}},    {"Dark Brown",    {72, 42, 24}},   {"Brown",      {94, 55, 28}},
-    {"Light Brown",   {102, 75, 42}},   {"Auburn",        {96, 39, 15}},   {"Chestnut",   {90, 48, 27}},
-    {"Dark Blonde",   {100, 88, 37}},   {"Ash Blonde",    {98, 89, 62}},   {"Dark Red",   {92, 20, 20}},
-    {"Slate Blue",    {28, 52, 94}},    {"Plum",          {80, 38, 92}},   {"Silver",     {102, 102, 102}},
-    {"Copper",        {96, 45, 18}},    {"Honey Blonde",  {122, 101, 32}}, {"Golden Blonde", {132, 114, 36}},
-    {"Caramel",       {112, 61, 25}},   {"Mahogany",      {88, 16, 7}},    {"Rosewood",   {96, 27, 39}},
-    {"Crimson",       {108, 6, 18}},    {"Emerald",       {14, 92, 53}},   {"Teal",       {18, 87, 90}},
-    {"Sapphire",      {12, 45, 108}},   {"Violet",        {69, 33, 108}},  {"Magenta",    {108, 27, 90}},
-}};
 // clang-format on
 
 namespace {

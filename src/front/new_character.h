@@ -1,4 +1,4 @@
-// What a new character can be: the classes, hair styles and hair colours that are offered.
+// What a new character can be: the classes and hair styles that are offered.
 #pragma once
 
 #include <array>
@@ -19,16 +19,6 @@ struct OfferedClass {
 };
 extern const std::array<OfferedClass, 6> CLASS_CHOICES;
 
-struct HairColour {
-    std::string_view name;
-    Rgb colour;
-};
-extern const std::array<HairColour, 24> HAIR_COLOURS;
-
-struct OfferedHair {
-    std::string style; // its token
-    std::string label;
-};
 // All that there are pictures of, in the order in which they are shown.
 std::vector<OfferedHair> offered_hair(const HairStyles& styles);
 

@@ -8,6 +8,7 @@ enum class Action : int {
     interact, // with whom or what he faces
     menu,
     minimap,
+    quest_tracker,
     online_list,
     friends,
     premium_shop, // the gallery of skins and familiars

@@ -1,5 +1,6 @@
 #include "rules/quests.h"
 
+#include <fmt/chrono.h>
 #include <fmt/format.h>
 
 #include <algorithm>
@@ -141,6 +142,10 @@ std::vector<std::string> apply_kill_credit(PlayerQuestState& state, const QuestD
         if (progress.completed) completed.push_back(quest->id);
     }
     return completed;
+}
+
+std::string quest_day(WallTime now) {
+    return fmt::format("{:%Y-%m-%d}", fmt::localtime(std::chrono::system_clock::to_time_t(now)));
 }
 
 std::vector<std::string> pick_daily_quests(const QuestDefs& defs, std::string_view tag, std::size_t count,

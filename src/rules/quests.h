@@ -8,6 +8,7 @@
 #include <string_view>
 #include <vector>
 
+#include "base/clock.h"
 #include "base/json.h"
 #include "model/tally.h"
 
@@ -66,6 +67,9 @@ struct PlayerQuestState {
 
 // Counts kills, by the monster's name, towards the active quests. Returns those that they complete.
 std::vector<std::string> apply_kill_credit(PlayerQuestState& state, const QuestDefs& defs, const Tally& kills);
+
+// The day by this machine's calendar, as dailies name it: "2026-01-31".
+std::string quest_day(WallTime now);
 
 // So many of the quests with this tag. Tag and day alone decide, so a restart changes nothing.
 std::vector<std::string> pick_daily_quests(const QuestDefs& defs, std::string_view tag, std::size_t count,

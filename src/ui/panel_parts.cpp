@@ -24,6 +24,7 @@ void draw_small_button(Canvas& canvas, const Font& font, const Rect& button, std
 Framed draw_titled_frame(Canvas& canvas, const Font& font, const Rect& panel, std::string_view title,
                          const Pointer& pointer, const FrameOptions& options) {
     draw_glass_panel(canvas, panel, {.header = options.header});
+    if (options.veil) draw_panel_veil(canvas, panel);
     canvas.fill({panel.x + 6, panel.y + options.header, panel.w - 12, 1}, menu::DIM);
     const int middle = panel.y + (options.header + 5) / 2; // between the glass's edge and the line
 
@@ -35,7 +36,7 @@ Framed draw_titled_frame(Canvas& canvas, const Font& font, const Rect& panel, st
         draw_small_button(canvas, font, framed.close, "X", {240, 210, 180}, pointer.on(framed.close));
     }
     canvas.text(font, ellipsize(font, title, framed.inside.w - framed.close.w),
-                {framed.inside.x, middle - font.height() / 2}, options.title);
+                {panel.x + options.indent, middle - font.height() / 2}, options.title);
     return framed;
 }
 

@@ -16,6 +16,8 @@ struct FrameOptions {
     int header = 34;
     Rgb title = menu::TEXT;
     bool close_button = true;
+    int indent = 12;   // of the title
+    bool veil = false; // darkens the glass
 };
 struct Framed {
     Rect inside; // below the header, within the margins

@@ -173,6 +173,7 @@ void World::step_on(Tile tile, Player& player, Walker& walker) {
 void World::draw(Canvas& canvas) {
     const PlayerPtr player = local();
     const auto now_ms = std::chrono::duration_cast<std::chrono::milliseconds>(now_.time_since_epoch()).count();
+    const QuestSign quest_sign = player ? parts_.net.panels().quests.sign(parts_.net.wall_time()) : QuestSign::none;
     parts_.frame.draw(canvas, {.map = map_,
                                .camera = camera_,
                                .crowd = crowd_,
@@ -183,6 +184,7 @@ void World::draw(Canvas& canvas) {
                                .traces = traces_,
                                .overheads = &overheads_,
                                .encounters = encounters_.get(),
+                               .quest_sign = quest_sign,
                                .local_id = player ? std::string_view(player->id) : std::string_view(),
                                .sees_invisible = player && player->staff.is_gm,
                                .tints = has_option("Tint Overlay", true),

@@ -317,7 +317,7 @@ TEST(Connection, WhatComesRightBehindTheLoginIsKept) {
 
     EXPECT_EQ(live.client.roster().local()->staff.title, "Bard");
     EXPECT_EQ(live.client.roster().local()->friends.size(), 1u);
-    EXPECT_TRUE(live.client.panels().quests.state.at("active").as_object().contains("rats"));
+    EXPECT_TRUE(live.client.panels().quests.progress_of("rats"));
     std::vector<std::string> lines;
     for (const ChatLine& line : live.client.panels().chat.take()) {
         lines.push_back(fmt::format("{}|{}|{}|{}", line.sender, line.sender_id, line.channel, line.text));

@@ -11,6 +11,7 @@
 #include "base/json.h"
 #include "net/picture/leaderboard.h"
 #include "net/picture/market.h"
+#include "net/picture/quest_log.h"
 
 namespace qm {
 
@@ -29,16 +30,6 @@ struct InnStay {
     std::optional<Offer> offer;
     std::uint32_t rests = 0; // nights that were paid for him
     std::string morning;     // what is said after the last one
-};
-
-struct QuestLog {
-    json::object definitions; // by quest id
-    std::vector<std::string> daily;
-    json::object state{{"active", json::object()}, {"completed", json::object()}};
-    std::uint32_t revision = 0;
-
-    void read_definitions(const json::object& packet);
-    void read_state(const json::value* state);
 };
 
 struct FriendRequest {

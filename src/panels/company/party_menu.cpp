@@ -3,6 +3,7 @@
 #include <fmt/format.h>
 
 #include "base/numbers.h"
+#include "play/marks.h"
 #include "play/play.h"
 #include "ui/presses.h"
 #include "world/world.h"
@@ -63,8 +64,7 @@ void PartyMenu::draw(Canvas& canvas, const Pointer&) {
     canvas.fill(box, {30, 30, 150});
     canvas.frame(box, WHITE, 2);
     canvas.text_in(font, offer_->label, box, {255, 255, 0});
-    const Image& hand = play_.icons.cursor(play_.type.menu);
-    canvas.draw(hand, Point{box.x + 10 - hand.width(), box.centre().y - hand.height() / 2});
+    menu::draw_hand(canvas, play_, play_.type.menu, {box.x + 10, box.centre().y});
     entry_.clear();
     entry_.add(box, true);
 }

@@ -5,9 +5,9 @@
 #include <vector>
 
 #include "panels/menu/auction_draft.h"
-#include "panels/menu/named_cursor.h"
 #include "panels/menu/view.h"
 #include "ui/click_areas.h"
+#include "ui/named_cursor.h"
 
 namespace qm {
 

@@ -4,9 +4,9 @@
 #include <optional>
 #include <vector>
 
-#include "panels/menu/named_cursor.h"
 #include "panels/menu/view.h"
 #include "ui/click_areas.h"
+#include "ui/named_cursor.h"
 #include "ui/yes_no.h"
 
 namespace qm {

@@ -3,9 +3,9 @@
 #include <vector>
 
 #include "characters/player.h"
-#include "panels/menu/named_cursor.h"
 #include "panels/menu/view.h"
 #include "ui/click_areas.h"
+#include "ui/named_cursor.h"
 
 namespace qm {
 

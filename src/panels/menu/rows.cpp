@@ -1,8 +1,6 @@
 #include "panels/menu/rows.h"
 
 #include "play/play.h"
-#include "ui/presses.h"
-#include "ui/widgets.h"
 
 namespace qm::menu {
 
@@ -18,12 +16,6 @@ int write_wrapped(Canvas& canvas, const Font& font, std::string_view text, Point
     return at.y;
 }
 
-void mark_chosen(Canvas& canvas, Play& play, const Font& font, const Rect& pill, Point tip) {
-    draw_pill(canvas, pill);
-    const Image& hand = play.icons.cursor(font);
-    canvas.draw(hand, tip - Point{hand.width(), hand.height() / 2});
-}
-
 void draw_row(Canvas& canvas, Play& play, std::string_view text, Point at, int width, bool chosen) {
     constexpr int PILL_MARGINS = 28;
     const Font& font = play.type.menu_small;
@@ -36,21 +28,5 @@ void draw_row(Canvas& canvas, Play& play, std::string_view text, Point at, int w
 }
 
 int row_pitch(const Play& play) { return play.type.menu_small.line_step() + 6; }
-
-int step_of(const Event& event) {
-    const Key key = arrow_key(pressed(event));
-    return key == Key::up ? -1 : key == Key::down ? 1 : 0;
-}
-
-bool move_in_list(ListCursor& cursor, int count, const Event& event) {
-    const int page = cursor.end() - cursor.first();
-    int by = event.kind == Event::Kind::wheel ? -event.steps.y : step_of(event);
-    if (pressed(event) == Key::page_up) by = -page;
-    if (pressed(event) == Key::page_down) by = page;
-    if (pressed(event) == Key::home) by = -count;
-    if (pressed(event) == Key::end) by = count;
-    cursor.choose(cursor.chosen() + by);
-    return by != 0;
-}
 
 } // namespace qm::menu

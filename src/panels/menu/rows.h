@@ -1,12 +1,13 @@
-// What the views of the menu have in common: their letters, the mark on the chosen row, and the keys of a list.
+// What the views of the menu have in common: their letters and their plain rows.
 #pragma once
 
 #include <string_view>
 
 #include "engine/canvas.h"
 #include "engine/input.h"
+#include "play/marks.h"
 #include "ui/glass.h"
-#include "ui/list_cursor.h"
+#include "ui/list_keys.h"
 
 namespace qm {
 
@@ -24,17 +25,9 @@ void write(Canvas& canvas, const Font& font, std::string_view text, Point at, Rg
 // The same in lines no wider than `width` and `step` apart. Returns the y below them.
 int write_wrapped(Canvas& canvas, const Font& font, std::string_view text, Point at, int width, int step, Rgb colour);
 
-// The pill behind what is chosen, and the hand of this font's size whose finger ends at `tip`.
-void mark_chosen(Canvas& canvas, Play& play, const Font& font, const Rect& pill, Point tip);
 // One line of a plain list in the small font, cut to `width`, and marked when it is the chosen one.
 void draw_row(Canvas& canvas, Play& play, std::string_view text, Point at, int width, bool chosen);
 int row_pitch(const Play& play);
-
-// -1 for Up and W, 1 for Down and S, also when they are held; else 0.
-int step_of(const Event& event);
-// Those keys, Page Up and Page Down, Home, End and the wheel move the choice, which stops at both ends. Says whether
-// the event was one of them.
-bool move_in_list(ListCursor& cursor, int count, const Event& event);
 
 } // namespace menu
 } // namespace qm

@@ -1,7 +1,5 @@
 #include "server/realm/quest_board.h"
 
-#include <fmt/chrono.h>
-
 #include "base/log.h"
 #include "base/text.h"
 #include "rules/quest_table.h"
@@ -12,13 +10,9 @@ namespace {
 constexpr std::string_view DAILY_ROTATION_TAG = "starter";
 constexpr std::size_t DAILY_ROTATION_COUNT = 2;
 
-std::string local_date(Moment now) {
-    return fmt::format("{:%Y-%m-%d}", fmt::localtime(std::chrono::system_clock::to_time_t(now.wall)));
-}
-
 } // namespace
 
-QuestBoard::QuestBoard(PlayerTable& players, Moment now) : players_(players), today_(local_date(now)) {
+QuestBoard::QuestBoard(PlayerTable& players, Moment now) : players_(players), today_(quest_day(now.wall)) {
     reload(now);
     log_line("[QUEST][SERVER] Daily rotation: {}", join(daily_ids_, ", "));
 }
@@ -27,11 +21,11 @@ void QuestBoard::reload(Moment now) {
     defs_ = default_quest_defs();
     defs_by_id_.clear();
     for (const Quest& quest : defs_) defs_by_id_[quest.id] = quest.to_dict();
-    daily_ids_ = pick_daily_quests(defs_, DAILY_ROTATION_TAG, DAILY_ROTATION_COUNT, local_date(now));
+    daily_ids_ = pick_daily_quests(defs_, DAILY_ROTATION_TAG, DAILY_ROTATION_COUNT, quest_day(now.wall));
 }
 
 void QuestBoard::turn_day(Moment now) {
-    const std::string yesterday = std::exchange(today_, local_date(now));
+    const std::string yesterday = std::exchange(today_, quest_day(now.wall));
     if (today_ == yesterday) return;
     daily_ids_ = pick_daily_quests(defs_, DAILY_ROTATION_TAG, DAILY_ROTATION_COUNT, today_);
     log_line("[QUEST][DAILY] rotated {} -> {}: {}", yesterday, today_, join(daily_ids_, ", "));

@@ -3,6 +3,7 @@
 #include <vector>
 
 #include "base/log.h"
+#include "base/text.h"
 #include "figures/nameplate.h"
 #include "world/draw/actors.h"
 #include "world/draw/ambient.h"
@@ -13,6 +14,7 @@
 #include "world/draw/node_art.h"
 #include "world/draw/nodes.h"
 #include "world/draw/popups.h"
+#include "world/draw/quest_markers.h"
 #include "world/draw/signs.h"
 #include "world/draw/tiles.h"
 #include "world/draw/weather.h"
@@ -32,6 +34,7 @@ bool has_clouds(const Scene& scene) { return !scene.map.nature().dry; }
 bool has_nights(const Scene& scene) { return !scene.map.nature().always_day; }
 bool has_overheads(const Scene& scene) { return scene.overheads != nullptr; }
 bool has_bubbles(const Scene& scene) { return scene.overheads && !scene.overheads->bubbles().empty(); }
+bool has_quest_sign(const Scene& scene) { return scene.quest_sign != QuestSign::none; }
 bool has_bosses(const Scene& scene) { return scene.encounters && scene.map.document().bosses().size() > 0; }
 
 // Names hang from a point above the head that follows the tile and not the figure, so they don't shake while it walks.
@@ -44,6 +47,7 @@ Point name_anchor(const FrameContext& frame, Point corner) {
 struct Name {
     WrittenPlate plate;
     Point anchor;
+    bool gives_quests = false;
 };
 
 } // namespace
@@ -71,6 +75,7 @@ const WorldFrame::Stage WorldFrame::STAGES[] = {
     {"night",            has_nights,        &WorldFrame::draw_night},                // what follows is not darkened
     {"bubbles",          has_bubbles,       &WorldFrame::draw_speech},
     {"sparks",           always,            &WorldFrame::plain<draw_sparks>},
+    {"quest markers",    has_quest_sign,    &WorldFrame::draw_markers},
 };
 // clang-format on
 
@@ -139,14 +144,18 @@ void WorldFrame::draw_words(const FrameContext& frame) { draw_popups(frame, font
 
 void WorldFrame::draw_speech(const FrameContext& frame) { draw_bubbles(frame, fonts_); }
 
+void WorldFrame::draw_markers(const FrameContext& frame) { draw_quest_markers(frame, fonts_, quest_givers_); }
+
 void WorldFrame::draw_names(const FrameContext& frame) {
+    quest_givers_.clear();
     const int tile_size = frame.document().tile_size();
     const Rect near = frame.canvas.area().inset(-4 * frame.view.tile_size());
     std::vector<Name> names;
-    const auto add = [&](const Nameplate& plate, Tile tile, PointF offset) {
+    const auto add = [&](const Nameplate& plate, Tile tile, PointF offset, bool gives_quests = false) {
         const Point corner = tile_corner(frame, tile, offset);
         if (!near.contains(corner)) return;
-        names.push_back({WrittenPlate(fonts_, plate, frame.view.tile_size()), name_anchor(frame, corner)});
+        names.push_back(
+            {WrittenPlate(fonts_, plate, frame.view.tile_size()), name_anchor(frame, corner), gives_quests});
     };
     const auto add_player = [&](const PlayerFigure& figure, bool is_local) {
         if (!is_seen(frame.scene, figure)) return;
@@ -157,7 +166,8 @@ void WorldFrame::draw_names(const FrameContext& frame) {
     if (const PlayerFigure* own = frame.scene.crowd.find(frame.scene.local_id)) add_player(*own, true);
     for (const Townsman& townsman : frame.scene.people.all()) {
         if (!is_seen(frame.scene, townsman) || !role_has_nameplate(townsman.role)) continue;
-        add({.name = townsman.name}, townsman.place.tile, townsman.offset(tile_size));
+        add({.name = townsman.name}, townsman.place.tile, townsman.offset(tile_size),
+            equal_ignoring_case(townsman.role, "questgiver"));
     }
     for (const auto& [id, figure] : frame.scene.crowd.figures()) {
         if (id != frame.scene.local_id) add_player(figure, false);
@@ -167,6 +177,7 @@ void WorldFrame::draw_names(const FrameContext& frame) {
     const std::vector<int> raised = keep_apart(areas);
     for (std::size_t i = 0; i < names.size(); ++i) {
         names[i].plate.draw(frame.canvas, names[i].anchor - Point{0, raised[i]});
+        if (names[i].gives_quests) quest_givers_.push_back(areas[i].moved(0, -raised[i]));
     }
 }
 

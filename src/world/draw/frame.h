@@ -3,9 +3,11 @@
 #include <cstdint>
 #include <memory>
 #include <string_view>
+#include <vector>
 
 #include "engine/canvas.h"
 #include "engine/font.h"
+#include "net/picture/quest_log.h"
 #include "world/camera.h"
 #include "world/crowd.h"
 #include "world/doors.h"
@@ -38,6 +40,7 @@ struct Scene {
     const WorkTraces& traces;
     const Overheads* overheads = nullptr;
     const Encounters* encounters = nullptr;
+    QuestSign quest_sign = QuestSign::none;
     // Whom the screen belongs to; empty when nobody plays, as behind the login form.
     std::string_view local_id{};
     bool sees_invisible = false; // game masters do
@@ -91,6 +94,7 @@ private:
     void draw_names(const FrameContext& frame);
     void draw_speech(const FrameContext& frame);
     void draw_night(const FrameContext& frame);
+    void draw_markers(const FrameContext& frame);
     // For a stage that keeps nothing.
     template <void (*Draw)(const FrameContext&)>
     void plain(const FrameContext& frame) {
@@ -102,6 +106,7 @@ private:
     std::unique_ptr<AmbientArt> art_;
     std::unique_ptr<NodeArt> node_art_;
     std::unique_ptr<NightPainter> night_;
+    std::vector<Rect> quest_givers_; // where their names came to stand in this frame
 };
 
 } // namespace qm

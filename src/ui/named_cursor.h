@@ -14,6 +14,7 @@ public:
     // The list as it is now, each row by the name or id of what it shows. `rows` fit into the panel.
     void follow(std::vector<std::string> names, int rows);
     void choose(int row) { list_.choose(row); }
+    void step(int by) { list_.step(by); }
     // As `menu::move_in_list`.
     bool move(const Event& event);
 

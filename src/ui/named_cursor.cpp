@@ -1,8 +1,8 @@
-#include "panels/menu/named_cursor.h"
+#include "ui/named_cursor.h"
 
 #include <algorithm>
 
-#include "panels/menu/rows.h"
+#include "ui/list_keys.h"
 
 namespace qm {
 

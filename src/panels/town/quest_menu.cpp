@@ -1,0 +1,191 @@
+#include "panels/town/quest_menu.h"
+
+#include <algorithm>
+
+#include "base/log.h"
+#include "base/text.h"
+#include "net/network_client.h"
+#include "play/marks.h"
+#include "play/play.h"
+#include "play/quest_rewards.h"
+#include "ui/glass.h"
+#include "ui/list_keys.h"
+#include "ui/presses.h"
+
+namespace qm {
+namespace {
+
+using Deed = QuestRow::Deed;
+
+constexpr std::string_view TABS[] = {"Active", "Available", "Completed"};
+constexpr int TAB_COUNT = std::ssize(TABS);
+constexpr auto ASKS_AGAIN_AFTER = 1s;
+constexpr Rgb GOLDEN{255, 235, 180}, PLAIN{220, 220, 220};
+
+void draw_box(Canvas& canvas, const Rect& box, bool chosen) {
+    canvas.fill(box, chosen ? Rgba(40, 70, 120) : Rgba(24, 28, 40));
+    canvas.frame(box, chosen ? Rgba(100, 140, 210) : Rgba(60, 70, 90));
+}
+
+} // namespace
+
+void QuestMenu::open(const std::string& giver) {
+    open_ = true;
+    giver_ = giver;
+    cursor_ = {};
+    ask_for_list();
+    make_rows();
+    log_line("[QUEST][WORLD] Opened quest menu at {}", giver);
+}
+
+void QuestMenu::back() {
+    open_ = false;
+    log_line("[QUEST][UI] closed");
+}
+
+void QuestMenu::ask_for_list() {
+    asked_ = play_.now();
+    play_.net.request_quest_list();
+}
+
+void QuestMenu::make_rows() {
+    const QuestLog& log = play_.net.panels().quests;
+    revision_ = log.revision();
+    rows_ = build_quest_menu_items(log, tab_, play_.net.wall_time());
+    cursor_.fit(static_cast<int>(rows_.size()), rows_shown_);
+}
+
+void QuestMenu::update(Tick now) {
+    if (!open_) return;
+    const QuestLog& log = play_.net.panels().quests;
+    if (!log.has_definitions() && now - asked_ > ASKS_AGAIN_AFTER) ask_for_list();
+    if (log.revision() != revision_) make_rows();
+}
+
+// ---- What the player does -------------------------------------------------------------------------------------------
+
+bool QuestMenu::handle(const Event& event, const Pointer&) {
+    const Key key = pressed(event);
+    if (key == Key::none || key == Key::app_back) return false;
+    const int sideways = key == Key::left || key == Key('q') ? -1 : key == Key::right || key == Key('e') ? 1 : 0;
+    if (const int step = menu::step_of(event); step != 0 || sideways != 0) {
+        cursor_.choose(cursor_.chosen() + step);
+        if (sideways != 0) turn_tab(sideways);
+        play_.sound("menu_move");
+    } else if (event.repeated) {
+        // Only the choice moves on while a key is held.
+    } else if (confirms(key)) {
+        act();
+    } else if (key == Key::escape) {
+        play_.sound("menu_back");
+        back();
+    } else {
+        play_.sound("menu_select");
+    }
+    return true;
+}
+
+void QuestMenu::turn_tab(int by) {
+    tab_ = static_cast<QuestTab>(floor_mod(static_cast<int>(tab_) + by, TAB_COUNT));
+    cursor_ = {};
+    make_rows();
+}
+
+void QuestMenu::act() {
+    if (rows_.empty()) return;
+    const QuestRow& row = rows_[std::size_t(cursor_.chosen())];
+    if (row.deed == Deed::noop) return;
+    play_.net.send({{"type", row.deed == Deed::accept ? "quest_accept" : "quest_turnin"}, {"quest_id", row.quest.id}});
+}
+
+// ---- How it looks ---------------------------------------------------------------------------------------------------
+
+void QuestMenu::draw(Canvas& canvas, const Pointer& pointer) {
+    const Font& font = play_.type.menu;
+    const Size screen = canvas.size();
+    const Rect panel = centred({std::min(920, screen.w - 40), std::min(520, screen.h - 40)}, canvas.area().centre());
+    draw_glass_panel(canvas, panel, {.header = 32});
+    canvas.text(font, "Quests - " + (giver_.empty() ? "Quest Log" : giver_), panel.at() + Point{14, 10}, GOLDEN);
+    draw_tab_names(canvas, panel);
+    if (rows_.empty()) return canvas.text(font, "No quests available.", panel.at() + Point{14, 56}, PLAIN);
+
+    const Rect list{panel.x + 16, panel.y + 48, panel.w * 55 / 100, panel.h - 96};
+    const QuestRow* pointed_at = draw_rows(canvas, list, pointer);
+    const Rect pane{list.right() + 16, list.y, panel.right() - list.right() - 32, list.h};
+    draw_details(canvas, rows_[std::size_t(cursor_.chosen())], pane);
+    canvas.text(font, "[Up/Down] Move   [Left/Right] Tab   [Enter] Accept/Turn-In   [Esc] Close",
+                {list.x, panel.bottom() - 12 - font.height()}, PLAIN);
+    if (pointed_at) draw_reward_tooltip(canvas, play_.type.menu_small, pointed_at->quest, pointer);
+}
+
+void QuestMenu::draw_tab_names(Canvas& canvas, const Rect& panel) const {
+    const Font& font = play_.type.menu;
+    const int room_for_hand = play_.icons.cursor(play_.type.menu_small).width() + 16;
+    Point at{panel.right() - 14, panel.y + 10};
+    for (int i = TAB_COUNT - 1; i >= 0; --i) {
+        const bool current = i == static_cast<int>(tab_);
+        at.x -= font.width(TABS[i]);
+        canvas.text(font, TABS[i], at, current ? GOLDEN : Rgb{200, 200, 200});
+        if (current) menu::draw_hand(canvas, play_, play_.type.menu_small, at + Point{-8, font.height() / 2});
+        at.x -= room_for_hand;
+    }
+}
+
+const QuestRow* QuestMenu::draw_rows(Canvas& canvas, const Rect& list, const Pointer& pointer) {
+    const int pitch = std::max(52, play_.type.menu.height() + 2 * play_.type.menu_small.height() + 10);
+    rows_shown_ = list.h / pitch;
+    cursor_.fit(static_cast<int>(rows_.size()), rows_shown_);
+    const QuestRow* pointed_at = nullptr;
+    for (int i = cursor_.first(); i < cursor_.end(); ++i) {
+        const Rect place = cursor_.place(i, list, pitch), box{place.x - 8, place.y - 2, place.w + 16, pitch - 2};
+        const bool chosen = i == cursor_.chosen();
+        draw_box(canvas, box, chosen);
+        draw_row(canvas, rows_[std::size_t(i)], place, chosen);
+        if (pointer.on(box)) pointed_at = &rows_[std::size_t(i)];
+    }
+    return pointed_at;
+}
+
+void QuestMenu::draw_row(Canvas& canvas, const QuestRow& row, const Rect& place, bool chosen) const {
+    const Font &font = play_.type.menu, &small = play_.type.menu_small;
+    if (chosen) menu::draw_hand(canvas, play_, small, {place.x + 6, place.centre().y});
+    const Rect inside = place.inset(8, 0);
+    const std::string_view status = row.deed == Deed::accept ? "Available" : row.deed == Deed::turnin ? "Turn In" : "";
+    canvas.text(small, status, {inside.right(), inside.y + 2}, GOLDEN, Align::right);
+    canvas.text(font, ellipsize(font, row.label, inside.w - small.width(status)), inside.at(),
+                row.deed == Deed::noop ? Rgba(190, 190, 190) : WHITE);
+    const Point tags{inside.x, inside.y + font.height() + 2};
+    canvas.text(small, ellipsize(small, row.tags, inside.w), tags, {180, 180, 180});
+    canvas.text(small, ellipsize(small, row.goal_line(), inside.w), tags + Point{0, small.height() + 2},
+                {170, 220, 190});
+}
+
+void QuestMenu::draw_details(Canvas& canvas, const QuestRow& row, const Rect& pane) const {
+    const Font &font = play_.type.menu, &small = play_.type.menu_small;
+    const Quest& quest = row.quest;
+    draw_box(canvas, pane.inset(-6), false);
+    const Clip clip(canvas, pane);
+    canvas.text(font, ellipsize(font, quest.title, pane.w), pane.at(), {230, 230, 230});
+    canvas.text(small, join(quest_reward_lines(quest), " | "), pane.at() + Point{0, 24}, {210, 210, 140});
+
+    Point at = pane.at() + Point{0, 42};
+    const auto write_paragraph = [&](const std::vector<std::string>& lines, Rgb colour) {
+        for (const std::string& line : lines) {
+            canvas.text(small, line, at, colour);
+            at.y += small.height() + 2;
+        }
+        at.y += 6;
+    };
+    write_paragraph(quest_metadata_lines(quest), {180, 200, 230});
+    write_paragraph(wrap_words(small, quest.description, pane.w - 10), {200, 200, 200});
+    if (row.goals.empty()) return;
+
+    canvas.text(font, "Goals", at, {180, 220, 255});
+    at = at + Point{8, font.height() + 4};
+    for (const QuestRow::Goal& goal : row.goals) {
+        canvas.text(small, goal.text, at, goal.done ? Rgb{140, 200, 140} : PLAIN);
+        at.y += small.height() + 4;
+    }
+}
+
+} // namespace qm

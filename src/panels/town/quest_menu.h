@@ -1,0 +1,49 @@
+#pragma once
+
+#include <cstdint>
+#include <string>
+#include <vector>
+
+#include "panels/town/quest_rows.h"
+#include "play/panel.h"
+#include "ui/list_cursor.h"
+
+namespace qm {
+
+// The quests, at somebody who gives them. It only asks: the rows change when the server has answered.
+class QuestMenu final : public Panel {
+public:
+    explicit QuestMenu(Play& play) : Panel(play, "QUEST") {}
+
+    // On the tab that was shown last.
+    void open(const std::string& giver);
+
+    Grip grip() const override { return open_ ? Grip::modal : Grip::closed; }
+    bool handle(const Event& event, const Pointer& pointer) override;
+    void update(Tick now) override;
+    void draw(Canvas& canvas, const Pointer& pointer) override;
+    void back() override;
+
+private:
+    void ask_for_list();
+    void make_rows();
+    void turn_tab(int by);
+    void act();
+
+    void draw_tab_names(Canvas& canvas, const Rect& panel) const;
+    // Returns the row under the pointer, if any.
+    const QuestRow* draw_rows(Canvas& canvas, const Rect& list, const Pointer& pointer);
+    void draw_row(Canvas& canvas, const QuestRow& row, const Rect& place, bool chosen) const;
+    void draw_details(Canvas& canvas, const QuestRow& row, const Rect& pane) const;
+
+    bool open_ = false;
+    std::string giver_;
+    QuestTab tab_ = QuestTab::active;
+    std::vector<QuestRow> rows_;
+    std::uint32_t revision_ = 0; // of the log, when the rows were made
+    ListCursor cursor_;
+    int rows_shown_ = 1;
+    Tick asked_;
+};
+
+} // namespace qm

@@ -1,0 +1,110 @@
+#include "panels/town/quest_rows.h"
+
+#include <fmt/format.h>
+
+#include <algorithm>
+
+#include "base/text.h"
+
+namespace qm {
+namespace {
+
+using Deed = QuestRow::Deed;
+
+std::string quest_tags(const Quest& quest, const QuestLog& log) {
+    std::vector<std::string> tags;
+    if (quest.is_daily()) tags.push_back("Daily");
+    if (quest.repeatable) tags.push_back("Repeatable");
+    const std::string category = lower(quest.category);
+    if (!category.empty() && category != "daily" && category != "repeatable") tags.push_back(quest.category);
+    if (tags.empty()) tags.push_back("Story");
+    tags.push_back(fmt::format("Lv {}-{}", quest.min_level, quest.max_level));
+    if (log.progress_of(quest.id)) tags.push_back("Active");
+    if (const std::int64_t times = log.completed()[quest.id]; times > 0) tags.push_back(fmt::format("Done ×{}", times));
+    return join(tags, " · ");
+}
+
+std::vector<QuestRow::Goal> quest_goal_progress(const Quest& quest, const QuestLog& log) {
+    const QuestProgress* progress = log.progress_of(quest.id);
+    std::vector<QuestRow::Goal> goals;
+    for (const auto& [monster, need] : quest.goals) {
+        const std::int64_t have = progress ? progress->kills_for(goals.size()) : 0;
+        goals.push_back({fmt::format("Defeat {}x {} ({}/{})", need, monster, have, need), have >= need});
+    }
+    return goals;
+}
+
+std::string kind_of(const Quest& quest, std::string_view story) {
+    return std::string(quest.is_daily() ? "[Daily] " : quest.repeatable ? "[Repeatable] " : story);
+}
+
+QuestRow row_of(const QuestLog& log, const Quest& quest, std::string label, Deed deed = Deed::noop) {
+    return {quest, std::move(label), quest_tags(quest, log), deed, quest_goal_progress(quest, log)};
+}
+
+// Stands in for a list that has no quest to show.
+std::vector<QuestRow> placeholder(const QuestLog& log, std::string label) {
+    return {row_of(log, Quest(), std::move(label))};
+}
+
+std::vector<QuestRow> active_rows(const QuestLog& log) {
+    std::vector<QuestRow> rows;
+    for (const QuestProgress& progress : log.active()) {
+        const Quest quest = log.described(progress.quest_id);
+        if (!progress.completed) {
+            rows.push_back(row_of(log, quest, "[Active] " + kind_of(quest, "") + quest.title));
+        } else if (!progress.turned_in) {
+            rows.push_back(row_of(log, quest, "[TURN-IN] " + quest.title, Deed::turnin));
+        }
+    }
+    std::stable_partition(rows.begin(), rows.end(), [](const QuestRow& row) { return row.deed == Deed::turnin; });
+    return rows;
+}
+
+std::vector<QuestRow> available_rows(const QuestLog& log, WallTime now) {
+    if (!log.has_definitions()) return placeholder(log, "[Loading quests...]");
+    std::vector<QuestRow> rows;
+    for (const std::string& id : log.available(now)) {
+        const Quest quest = log.described(id);
+        rows.push_back(row_of(log, quest, kind_of(quest, "[Story] ") + quest.title, Deed::accept));
+    }
+    return rows;
+}
+
+std::vector<QuestRow> completed_rows(const QuestLog& log) {
+    std::vector<QuestRow> rows;
+    for (const auto& [id, times] : log.completed()) {
+        if (times <= 0) continue;
+        const Quest quest = log.described(id);
+        rows.push_back({quest, fmt::format("{} [{}]", quest.title, times), quest_tags(quest, log)});
+    }
+    std::ranges::stable_sort(rows, {}, [](const QuestRow& row) { return lower(row.quest.title); });
+    return rows.empty() ? placeholder(log, "[No completed quests yet]") : rows;
+}
+
+} // namespace
+
+std::string QuestRow::goal_line() const {
+    if (goals.empty()) return {};
+    if (goals.size() == 1) return goals[0].text;
+    return fmt::format("{}/{} goals complete", std::ranges::count_if(goals, &Goal::done), goals.size());
+}
+
+std::vector<QuestRow> build_quest_menu_items(const QuestLog& log, QuestTab tab, WallTime now) {
+    if (tab == QuestTab::active) return active_rows(log);
+    return tab == QuestTab::available ? available_rows(log, now) : completed_rows(log);
+}
+
+std::vector<std::string> quest_metadata_lines(const Quest& quest) {
+    std::vector<std::string> lines;
+    const auto add = [&lines](const char* label, const std::string& value) {
+        if (!value.empty()) lines.push_back(label + value);
+    };
+    add("Giver: ", quest.giver);
+    add("Location: ", quest.location);
+    add("Category: ", quest.category);
+    add("Next: ", quest.next_id);
+    return lines;
+}
+
+} // namespace qm

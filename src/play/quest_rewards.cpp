@@ -1,0 +1,23 @@
+#include "play/quest_rewards.h"
+
+#include <fmt/format.h>
+
+#include "base/text.h"
+#include "ui/panel_parts.h"
+
+namespace qm {
+
+std::vector<std::string> quest_reward_lines(const Quest& quest) {
+    if (quest.rewards.empty()) return {"No listed rewards"};
+    std::vector<std::string> lines;
+    for (const auto& [name, amount] : quest.rewards) lines.push_back(fmt::format("{}: {}", upper(name), amount));
+    return lines;
+}
+
+void draw_reward_tooltip(Canvas& canvas, const Font& font, const Quest& quest, const Pointer& pointer) {
+    std::vector<TooltipLine> lines;
+    for (std::string& line : quest_reward_lines(quest)) lines.push_back({std::move(line)});
+    draw_tooltip(canvas, font, lines, pointer);
+}
+
+} // namespace qm
