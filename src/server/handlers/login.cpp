@@ -167,6 +167,8 @@ void enter_game(GameServer& server, Session& session, PlayerRecord loaded, Momen
     const std::string name = loaded.name();
     loaded.set("_last_seen_ts", now.seconds());
     if (loaded.flag("in_combat")) loaded.set("in_combat", false);
+    // His client begins with the maxima of level and class, and his party must count with the same.
+    for (const char* key : {"max_hp", "max_mp"}) loaded.erase(key);
     for (const char* power : {"invis", "godmode"}) {
         if (loaded.flag(power) && !server.staff.is_staff(name)) loaded.set(power, false);
     }

@@ -72,6 +72,15 @@ TEST_F(NumberedChange, StoredMaximaEndWithTheLevelOrClass) {
     }
 }
 
+TEST_F(NumberedChange, ReportedMaximaAreToldAndLastUntilTheNextLogin) {
+    reports({{"level", 2}, {"max_hp", 77}, {"max_mp", -1}});
+    const json::object told = bob.last("player_update").at("data").as_object();
+    EXPECT_EQ(told.at("max_hp"), 77);
+    EXPECT_FALSE(told.contains("max_mp"));
+    ann.leaves();
+    EXPECT_FALSE(table.join("Ann").record().find("max_hp"));
+}
+
 TEST_F(NumberedChange, ProgressFromBeforeATeleportAndLargeBagsAreTaken) {
     const std::int64_t epoch = table.server->moves.bump_epoch("Ann");
     table.server->moves.bump_epoch("Ann");
