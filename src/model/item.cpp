@@ -6,6 +6,7 @@
 #include "base/log.h"
 #include "base/numbers.h"
 #include "base/text.h"
+#include "base/text_or_null.h"
 #include "model/actor.h"
 #include "model/job_class.h"
 
@@ -85,8 +86,6 @@ std::int64_t whole_number(const json::value* value, std::string_view key) {
     if (const auto number = as_int(*value)) return *number;
     throw std::invalid_argument(fmt::format("item whose {} is no number", key));
 }
-
-json::value text_or_null(const std::string& text) { return text.empty() ? json::value() : json::value(text); }
 
 } // namespace
 

@@ -9,11 +9,10 @@
 #include "base/digest.h"
 #include "base/random.h"
 #include "base/text.h"
+#include "base/text_or_null.h"
 
 namespace qm {
 namespace {
-
-json::value text_or_null(const std::string& text) { return text.empty() ? json::value() : json::value(text); }
 
 template <class Read>
 auto required(const json::object& object, std::string_view key, Read read) {

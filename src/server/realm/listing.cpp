@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "base/text_or_null.h"
 #include "characters/stored_bag.h"
 
 namespace qm {
@@ -23,18 +24,17 @@ std::int64_t Listing::bid_for(std::int64_t offer) const {
 std::int64_t Listing::payout() const { return current_bid - current_bid / FEE_IS_ONE_IN; }
 
 json::object Listing::to_public_dict(std::string_view status) const {
-    const std::string rarity = text_or(item, "rarity", "");
     return {{"auction_id", auction_id},
             {"item_id", item_id},
             {"quantity", quantity},
             {"starting_bid", starting_bid},
             {"buyout", buyout ? json::value(*buyout) : json::value()},
             {"current_bid", current_bid},
-            {"current_bidder", current_bidder.empty() ? json::value() : json::value(current_bidder)},
+            {"current_bidder", text_or_null(current_bidder)},
             {"ends_at", ends_at},
             {"status", status},
             {"seller_id", seller_id},
-            {"rarity", rarity.empty() ? json::value() : json::value(rarity)},
+            {"rarity", text_or_null(text_or(item, "rarity", ""))},
             {"item_payload", item}};
 }
 

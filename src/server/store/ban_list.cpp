@@ -2,6 +2,7 @@
 
 #include <fmt/chrono.h>
 
+#include <array>
 #include <cerrno>
 #include <fstream>
 #include <system_error>
@@ -13,6 +14,9 @@ namespace qm {
 namespace {
 
 constexpr std::size_t SHOWN_CHARACTERS = 200;
+// A packet that was cut off is malformed too, and the log and the bot get nothing behind these words: no password, no
+// private talk, and no code that links an account.
+constexpr std::array<std::string_view, 4> BEFORE_A_SECRET{"password", "whisper", "message", "uuid"};
 
 } // namespace
 
@@ -66,10 +70,9 @@ BanList::Offence BanList::malformed(const std::string& ip, std::string_view line
 std::string describe_malformed(std::string_view line) {
     const std::size_t length = line.size();
     std::string text = repair_utf8(trim(line).substr(0, 4 * SHOWN_CHARACTERS), "\uFFFD");
-    // A login that was cut off is malformed too: everything from the value of a password on is hidden.
-    const std::string key = lower(text);
-    if (const auto password = key.find("password"); password != std::string::npos) {
-        text = text.substr(0, password + 8) + "***";
+    for (const std::string_view word : BEFORE_A_SECRET) {
+        const std::size_t place = lower(text).find(word);
+        if (place != std::string::npos) text = text.substr(0, place + word.size()) + "***";
     }
     return fmt::format("{} bytes: {}", length, escape_control(first_characters(text, SHOWN_CHARACTERS)));
 }

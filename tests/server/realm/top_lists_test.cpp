@@ -1,3 +1,6 @@
+#include <fmt/format.h>
+
+#include "rules/professions.h"
 #include "server/staffed_table.h"
 
 namespace qm {
@@ -33,6 +36,32 @@ TEST_F(TopList, RanksOnlineAndStoredWithoutStaffAndWithoutTheDisk) {
     EXPECT_EQ(ids(lists.at("kills")), "Zoe Ann Annabel Old");
     EXPECT_EQ(lists.at_pointer("/time_played/0/time_played"), 5);
     EXPECT_EQ(zoe.record().changes(), changes);
+}
+
+TEST_F(TopList, AnOpenPanelNeverPausesItsPlayerAndAFloodDoes) {
+    for (int i = 0; i < 100; ++i) {
+        const std::string name = fmt::format("Veteran_of_old_{:05}", i);
+        json::object record{{"level", 60}, {"exp", 8'000}, {"kills", 25'000}, {"time_played", 3'000'000}};
+        json::object& professions = record["professions"].emplace_object();
+        for (const std::string_view skill : SKILLS) professions[skill] = {{"level", 99}, {"xp", 1'000'000}};
+        write_atomically(table.folder / "players" / (name + ".json"), write_json(record));
+    }
+    table.start();
+    Seat& zoe = table.join("Zoe");
+    const auto is_heard_after_asking = [&] {
+        zoe.clear();
+        zoe.says(json::object{{"type", "leaderboard_request"}});
+        return table.reception->may_speak(zoe.id);
+    };
+    for (int asked = 0; asked < 40; ++asked) {
+        ASSERT_TRUE(is_heard_after_asking()) << asked;
+        table.pass(5s);
+    }
+    EXPECT_GT(zoe.bytes->size(), 560'000U) << "too small to wear the allowance down in that time";
+
+    int answered = 0;
+    while (answered < 30 && is_heard_after_asking()) ++answered;
+    EXPECT_LT(answered, 30);
 }
 
 TEST_F(TopList, StaffWhoAreAloneSeeThemselves) {

@@ -205,11 +205,19 @@ TEST(BanList, BansAnAddressAtItsThirdMalformedLineAndNeverThisMachine) {
     EXPECT_TRUE(table.connect("127.0.0.1").id);
 }
 
-TEST(BanList, DescribesALineWithoutItsPassword) {
-    const std::string line = R"({"type":"login","username":"ann","password":"hunt)";
-    const std::string description = describe_malformed(line);
-    EXPECT_TRUE(contains(description, "ann")) << description;
-    EXPECT_FALSE(contains(description, "hunt")) << description;
+TEST(BanList, DescribesALineWithoutItsSecrets) {
+    for (const char* line : {
+             R"({"type":"login","username":"ann","password":"hunt)",
+             R"({"player_id":"ann","type":"whisper","target":"hunter","message":"my password is hunt)",
+             R"({"player_id":"ann","Message":"hunt","type":"whisper)",
+             R"({"player_id":"ann","type":"command","text":"/whisper bob hunt)",
+             R"({"player_id":"ann","type":"chat","channel":"friends","message":"hunt)",
+             R"({"type":"player_update","data":{"player_id":"ann","uuid":"hunt)",
+         }) {
+        const std::string description = describe_malformed(line);
+        EXPECT_TRUE(contains(description, "ann")) << description;
+        EXPECT_FALSE(contains(description, "hunt")) << description;
+    }
     EXPECT_LT(describe_malformed(std::string(3'000'000, 'x')).size(), 300U);
     EXPECT_FALSE(contains(describe_malformed("a\n[STOP] forged"), "\n"));
 }
