@@ -56,6 +56,7 @@ const char* const PACKETS[] = {
     R"({"type":"party_promote","target":"Bob"})",
     R"({"type":"party_disband"})",
     R"({"type":"party_sync_request"})",
+    R"({"type":"field_spell","target_id":"Bob","spell_name":"Heal"})",
     R"({"type":"battle_enemies","enemies":[{"id":"wolf","name":"Wolf"}]})",
     R"({"type":"battle_start","enemies":[{"id":"wolf","hp":9,"stats":{"SPD":9}},{"id":"rat","speed":2}],
         "party_members":[{"id":"Ann","hp":30,"mp":4,"max_hp":50,"max_mp":9},{"id":"Bob","hp":5}]})",

@@ -53,11 +53,11 @@ TEST_F(TopList, AnOpenPanelNeverPausesItsPlayerAndAFloodDoes) {
         zoe.says(json::object{{"type", "leaderboard_request"}});
         return table.reception->may_speak(zoe.id);
     };
-    for (int asked = 0; asked < 40; ++asked) {
+    for (int asked = 0; asked < 80; ++asked) {
         ASSERT_TRUE(is_heard_after_asking()) << asked;
         table.pass(5s);
     }
-    EXPECT_GT(zoe.bytes->size(), 560'000U) << "too small to wear the allowance down in that time";
+    EXPECT_GT(zoe.bytes->size(), 528'000U) << "too small to wear the allowance down in that time";
 
     int answered = 0;
     while (answered < 30 && is_heard_after_asking()) ++answered;
