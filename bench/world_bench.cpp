@@ -149,6 +149,6 @@ int main(int argc, char** argv) {
     fmt::print("a quiet frame makes {} images and renders {} texts (at most 0)\n", Image::made() - images,
                fonts.rendered() - texts);
 
-    measure_sky_frames(assets, full_screen_blend);
+    measure_sky_frames(assets, [] { return sdl_blend_time(SCREEN); });
     measure_sky_memory(assets);
 }

@@ -8,6 +8,7 @@
 #include "base/numbers.h"
 #include "base/settings.h"
 #include "base/text.h"
+#include "engine/effect_log.h"
 #include "engine/load_image.h"
 #include "engine/software/software_canvas.h"
 
@@ -71,10 +72,35 @@ Image read_picture(const Assets& assets, const std::string& path) {
     return picture;
 }
 
-json::object read_settings(const Assets& assets, const std::string& path) {
+std::vector<Image> read_folder(const Assets& assets, const std::string& folder, EffectLog log) {
+    const std::vector<std::string> files = frame_files(assets, folder);
+    const bool loose = bool(assets.loose_file(folder));
+    if (loose) {
+        log.step("load folder (dev): {}", folder);
+    } else if (!files.empty()) {
+        log.step("load folder (pack): {} ({} files)", folder, files.size());
+    } else {
+        log.detail("folder miss: data/{0} (dev) and {0} (pack)", folder);
+        return {};
+    }
+    std::vector<Image> frames;
+    for (const std::string& file : files) {
+        if (Image frame = read_picture(assets, file)) frames.push_back(std::move(frame));
+    }
+    log.step("folder frames={} from {}{}", frames.size(), loose ? "" : "pack:", folder);
+    return frames;
+}
+
+json::object read_settings(const Assets& assets, const std::string& path, EffectLog log) {
+    if (!assets.exists(path)) {
+        log.detail("[FX][META][MISS] {} (not found)", path);
+        return {};
+    }
     json::value settings;
-    if (assets.exists(path)) guarded("[FX][META][WARN]", [&] { settings = assets.read_json(path); });
-    return settings.is_object() ? std::move(settings.get_object()) : json::object();
+    guarded("[FX][META][WARN]", [&] { settings = assets.read_json(path); });
+    if (!settings.is_object()) return {};
+    log.step("[FX][META] loaded {} -> {}", path, write_json(settings));
+    return std::move(settings.get_object());
 }
 
 int whole(const json::value& value) { return int(bound<std::int64_t>(as_int(value).value_or(0), -100'000, 100'000)); }
@@ -102,10 +128,17 @@ std::optional<int> cells_along(const json::object& settings, std::string_view ke
     return int(std::max<std::int64_t>(1, *count));
 }
 
-EffectSheet read_sheet(const Assets& assets, const std::string& stem) {
-    const Image picture = assets.exists(stem + ".png") ? read_picture(assets, stem + ".png") : Image();
-    if (!picture) return {};
-    const json::object settings = read_settings(assets, stem + ".json");
+EffectSheet read_sheet(const Assets& assets, const std::string& name, EffectLog log) {
+    const std::string stem = "effects/" + name, path = stem + ".png";
+    const bool exists = assets.exists(path);
+    if (!exists) log.detail("[FX][SHEET][MISS] {} (not found)", path);
+    const Image picture = exists ? read_picture(assets, path) : Image();
+    if (!picture) {
+        log.step("[FX][SHEET][FAIL] No valid sheet found for '{}' (checked {})", name, path);
+        return {};
+    }
+    log.step("[FX][SHEET] loaded from {}: {}", assets.loose_file(path) ? "disk" : "pack", path);
+    const json::object settings = read_settings(assets, stem + ".json", log);
     const auto across = cells_along(settings, "cols", picture.width());
     const auto down = cells_along(settings, "rows", picture.height());
     if (!across || !down) log_line("[FX][META][WARN] {}.json: cols or rows don't fit the sheet, and count as 1", stem);
@@ -113,10 +146,21 @@ EffectSheet read_sheet(const Assets& assets, const std::string& stem) {
     EffectSheet sheet = sheet_as_set(settings);
     const int columns = across.value_or(1), rows = down.value_or(1);
     const Size cell{picture.width() / columns, picture.height() / rows};
+    log.step("slice sheet: {}x{} into {}x{} -> cell {}x{}", picture.width(), picture.height(), columns, rows, cell.w,
+             cell.h);
     for (int i = 0; i < columns * rows; ++i) {
         sheet.frames.push_back(picture.part({i % columns * cell.w, i / columns * cell.h, cell.w, cell.h}));
     }
+    log.step("sliced frames={}", sheet.frames.size());
+    log.step("[FX][SHEET] {}.png: sliced {} frames ({}x{})", name, sheet.frames.size(), columns, rows);
     return sheet;
+}
+
+// For the log.
+std::string contents_of(const EffectSheet& sheet) {
+    return fmt::format("frames={} meta=(fps={} scale={} loop={} offset=({}, {}) blend={} flip_h={} flip_v={})",
+                       sheet.frames.size(), sheet.fps, sheet.scale, sheet.loop, sheet.offset.x, sheet.offset.y,
+                       sheet.blend == Blend::alpha ? "normal" : "add", sheet.flip_h, sheet.flip_v);
 }
 
 } // namespace
@@ -126,14 +170,22 @@ std::chrono::milliseconds EffectSheet::duration() const {
 }
 
 EffectSheets::EffectSheets(const Assets& assets)
-    : assets_(assets), debug_level_(int(bound<std::int64_t>(int_setting("QM_DEBUG_FX", 0), 0, 2))) {}
+    : assets_(assets), debug_level_(int(bound<std::int64_t>(int_setting("QM_DEBUG_FX", 0), 0, 2))) {
+    EffectLog{debug_level_}.step("[FX][STATUS] Registered looping FX: sleep, stun, blind, poison, bleed");
+}
 
 EffectSheetPtr EffectSheets::get(std::string_view name) {
+    const EffectLog log{debug_level_};
     std::string key(name);
-    if (const EffectSheetPtr* known = sheets_.find(key)) return *known;
+    if (const EffectSheetPtr* known = sheets_.find(key)) {
+        if (log.level > 0) log.step("cache hit: '{}' {}", name, *known ? contents_of(**known) : "frames=0");
+        return *known;
+    }
 
+    log.step("cache miss -> load '{}'", name);
     EffectSheet sheet = read(key);
-    if (debug_level_ > 0) log_line("[FX] [FX][CACHE] '{}' frames={}", name, sheet.frames.size());
+    if (sheet.frames.empty()) log.step("[FX][WARN] no frames for '{}' (checked folder & sheet)", name);
+    log.step("[FX][CACHE] '{}' {}", name, contents_of(sheet));
     std::size_t weight = WEIGHT_OF_A_NAME + key.size();
     for (const Image& frame : sheet.frames) weight += std::size_t(frame.width()) * std::size_t(frame.height());
     EffectSheetPtr kept = sheet.frames.empty() ? nullptr : std::make_shared<const EffectSheet>(std::move(sheet));
@@ -144,16 +196,15 @@ EffectSheet EffectSheets::read(const std::string& name) const {
     // These would name the folder of all effects, or something beyond it.
     if (name.empty() || name.front() == '.' || name.front() == '/' || name.front() == '\\') return {};
 
-    EffectSheet sheet;
-    for (const std::string& file : frame_files(assets_, "effects/" + name)) {
-        if (Image frame = read_picture(assets_, file)) sheet.frames.push_back(std::move(frame));
-    }
+    const EffectLog log{debug_level_};
+    EffectSheet sheet{.frames = read_folder(assets_, "effects/" + name, log)};
     if (sheet.frames.size() >= 2) return sheet;
+    if (!sheet.frames.empty()) log.step("[FX] single image for '{}' -> loading as spritesheet", name);
 
-    sheet = read_sheet(assets_, "effects/" + replace_all(name.substr(0, name.rfind('.')), " ", "_"));
+    sheet = read_sheet(assets_, replace_all(name.substr(0, name.rfind('.')), " ", "_"), log);
     for (const auto& [status, colour] : PLACEHOLDERS) {
         if (!sheet.frames.empty() || status != name) continue;
-        if (debug_level_ > 0) log_line("[FX] [FX][FALLBACK] generating placeholder for '{}'", name);
+        log.step("[FX][FALLBACK] generating placeholder for '{}'", name);
         return placeholder(colour);
     }
     return sheet;

@@ -1,5 +1,7 @@
 #include "engine/effects.h"
 
+#include <fmt/ranges.h>
+
 #include <algorithm>
 #include <cmath>
 
@@ -31,25 +33,33 @@ std::optional<Point> anchor_of(const EffectOptions& options, const EffectManager
     return places(options.anchor == EffectAnchor::source ? options.source : options.target);
 }
 
+// These two are for the log.
+std::string text_of(std::optional<Point> point) { return point ? fmt::format("({}, {})", point->x, point->y) : "none"; }
+
+std::string text_of(const EffectOptions& options) {
+    constexpr std::string_view ANCHORS[] = {"target", "source", "point"};
+    return fmt::format("dur={}ms loop={} scale={} anchor={} offset={}", options.duration->count(), *options.loop,
+                       *options.scale, ANCHORS[std::size_t(options.anchor)], text_of(options.offset));
+}
+
 } // namespace
 
 std::optional<EffectManager::Id> EffectManager::trigger(std::string_view name, Tick now, EffectOptions options) {
-    const bool debug = sheets_.debug_level() > 0;
     EffectSheetPtr sheet = sheets_.get(name);
     if (!sheet) {
-        if (debug) log_line("[FX] trigger '{}' -> NO FRAMES (skipped)", name);
+        log_.step("trigger '{}' -> NO FRAMES (skipped)", name);
         return std::nullopt;
     }
     complete(options, *sheet);
     if (const Effect* twin = just_begun(name, now, options)) {
-        if (debug) log_line("[FX] skip dup '{}' on target '{}'", name, options.target);
+        log_.step("skip dup '{}' {}", name,
+                  options.fixed_pos ? "at " + text_of(options.fixed_pos) : "on target '" + options.target + "'");
         return twin->id;
     }
-    if (debug) {
-        log_line("[FX] TRIGGER '{}': frames={} fps={} dur={}ms loop={} scale={} src={} tgt={} active={}", name,
-                 sheet->frames.size(), sheet->fps, options.duration->count(), *options.loop, *options.scale,
-                 options.source, options.target, active_.size() + 1);
-    }
+    log_.detail("Effect init '{}' frames={} {}", name, sheet->frames.size(), text_of(options));
+    log_.step("TRIGGER '{}': frames={} fps={} {} blend={} src={} tgt={} fixed_pos={} active={}", name,
+              sheet->frames.size(), sheet->fps, text_of(options), options.blend == Blend::alpha ? "normal" : "add",
+              options.source, options.target, text_of(options.fixed_pos), active_.size() + 1);
     active_.push_back({++last_id_, std::string(name), std::move(sheet), std::move(options), now});
     return last_id_;
 }
@@ -73,11 +83,18 @@ void EffectManager::stop(Id id) {
     active_.erase(effect);
 }
 
+void EffectManager::clear() {
+    log_.step("clear all effects");
+    active_.clear();
+}
+
 void EffectManager::preload(std::span<const std::string> names) {
     for (const std::string& name : names) sheets_.get(name);
+    log_.step("preload done: {}", fmt::join(names, ", "));
 }
 
 void EffectManager::update(Tick now) {
+    const std::size_t before = active_.size();
     std::erase_if(active_, [now](const Effect& effect) {
         const bool over = !*effect.options.loop && now - effect.start >= *effect.options.duration;
         if (over) log_line("[FX][UPDATE] '{}' expired and removed.", effect.name);
@@ -87,17 +104,16 @@ void EffectManager::update(Tick now) {
         const Tick::duration pass = *effect.options.duration;
         const Tick::duration into = std::max(now - effect.start, Tick::duration()) % pass;
         effect.frame = std::size_t(into * std::ssize(effect.sheet->frames) / pass);
+        log_.detail("[FX_FRAME] '{}' idx={}/{} elapsed={} loop={}", effect.name, effect.frame,
+                    effect.sheet->frames.size() - 1, (now - effect.start) / 1ms, *effect.options.loop);
     }
+    log_.detail("update tick: dt={0} before={1} after={2} active={2}", (now - updated_.value_or(now)) / 1ms, before,
+                active_.size());
+    updated_ = now;
 }
 
 void EffectManager::draw(Canvas& canvas, const Places& places) const {
     for (const Effect& effect : active_) draw(canvas, places, effect);
-}
-
-void EffectManager::draw_for_targets(Canvas& canvas, const Places& places, std::span<const std::string> targets) const {
-    for (const Effect& effect : active_) {
-        if (std::ranges::find(targets, effect.options.target) != targets.end()) draw(canvas, places, effect);
-    }
 }
 
 void EffectManager::draw(Canvas& canvas, const Places& places, const Effect& effect) const {
@@ -118,7 +134,7 @@ void EffectManager::draw(Canvas& canvas, const Places& places, const Effect& eff
                  .flip_y = *options.flip_v,
                  .smooth = true,
                  .angle = mirrored ? options.rotation : -options.rotation});
-    if (sheets_.debug_level() < 2) return;
+    if (log_.level < 2) return;
     canvas.fill_circle({float(anchor->x), float(anchor->y)}, 4, {255, 0, 0});
     canvas.frame(place, {0, 255, 0});
 }

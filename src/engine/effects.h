@@ -8,6 +8,7 @@
 #include <vector>
 
 #include "base/clock.h"
+#include "engine/effect_log.h"
 #include "engine/effect_sheets.h"
 
 namespace qm {
@@ -42,13 +43,13 @@ public:
     // The same effect at the same place within this time is one blow that was told twice.
     static constexpr std::chrono::milliseconds SAME_BLOW{150};
 
-    explicit EffectManager(EffectSheets& sheets) : sheets_(sheets) {}
+    explicit EffectManager(EffectSheets& sheets) : sheets_(sheets), log_{sheets.debug_level()} {}
 
     // The new effect, or the one that has just begun there. Nothing when there is no effect of this name.
     std::optional<Id> trigger(std::string_view name, Tick now, EffectOptions options = {});
     bool exists(Id id) const;
     void stop(Id id);
-    void clear() { active_.clear(); }
+    void clear();
     bool is_busy() const { return !active_.empty(); } // looping effects count
     // So that the first blow of a fight reads no file.
     void preload(std::span<const std::string> names);
@@ -57,7 +58,6 @@ public:
     void update(Tick now);
     // In the order in which they began.
     void draw(Canvas& canvas, const Places& places) const;
-    void draw_for_targets(Canvas& canvas, const Places& places, std::span<const std::string> targets) const;
 
 private:
     struct Effect {
@@ -73,8 +73,10 @@ private:
     void draw(Canvas& canvas, const Places& places, const Effect& effect) const;
 
     EffectSheets& sheets_;
+    EffectLog log_;
     std::vector<Effect> active_;
     Id last_id_ = 0;
+    std::optional<Tick> updated_;
 };
 
 } // namespace qm

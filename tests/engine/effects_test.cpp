@@ -2,10 +2,13 @@
 
 #include <gtest/gtest.h>
 
+#include <cstdlib>
+
 #include "base/assets.h"
 #include "base/files.h"
 #include "base/log.h"
 #include "base/temp_folder.h"
+#include "base/text.h"
 #include "engine/software/software_canvas.h"
 
 namespace {
@@ -108,6 +111,29 @@ TEST_F(Effects, FollowsItsTargetThroughItsFramesAndEnds) {
     EXPECT_EQ(shown_at(3), 3);
     effects.stop(*sign);
     EXPECT_FALSE(effects.is_busy());
+}
+
+TEST_F(Effects, TheDebugLevelSaysHowMuchIsLogged) {
+    const std::pair<const char*, int> lines[] = {
+        {"[FX] slice sheet: 10x1 into 10x1 -> cell 1x1", 1},
+        {"[FX] TRIGGER 'slash': frames=10 fps=24 dur=416ms loop=false", 1},
+        {"[FX] skip dup 'slash' at (3, 4)", 1},
+        {"[FX] trigger 'nothing' -> NO FRAMES (skipped)", 1},
+        {"[FX] [FX][SHEET][MISS] effects/nothing.png", 2},
+        {"[FX] [FX_FRAME] 'slash' idx=2/9 elapsed=100", 2},
+    };
+    for (const int level : {0, 1, 2}) {
+        setenv("QM_DEBUG_FX", std::to_string(level).c_str(), 1);
+        EffectSheets own_sheets(assets);
+        unsetenv("QM_DEBUG_FX");
+        EffectManager own(own_sheets);
+        log.clear();
+        for (const char* name : {"slash", "slash", "nothing"}) own.trigger(name, start, {.fixed_pos = Point{3, 4}});
+        own.update(start + 100ms);
+        for (const auto& [line, from] : lines) {
+            EXPECT_EQ(contains(join(log, "\n"), line), level >= from) << level << line;
+        }
+    }
 }
 
 TEST_F(Effects, ABlowThatIsToldTwicePlaysOnce) {

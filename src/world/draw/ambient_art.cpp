@@ -103,6 +103,11 @@ const std::vector<AmbientArt::AuraFrame>& AmbientArt::aura(std::string_view styl
     return entry->second;
 }
 
+const EffectSheetPtr& AmbientArt::sign(std::string_view status) {
+    const auto known = signs_.find(status);
+    return (known != signs_.end() ? known : signs_.emplace(status, effects_.get(status)).first)->second;
+}
+
 const Image& AmbientArt::streak(PointF speed) const {
     const float length = std::sqrt(speed.x * speed.x + speed.y * speed.y);
     return streaks_[std::size_t(LEANS + (length > 0.0001f ? std::lround(speed.x / length * LEANS) : 0))];

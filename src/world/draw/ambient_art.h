@@ -29,7 +29,8 @@ public:
     const std::vector<Image>& smoke(bool winter, int side, int tile_size);
     // An unknown style is yellow.
     const std::vector<AuraFrame>& aura(std::string_view style);
-    EffectSheets& effects() { return effects_; }
+    // Of a status. It stays, whatever fights have pushed out of the store of effects since.
+    const EffectSheetPtr& sign(std::string_view status);
 
     // All of these are drawn with their middle on their place.
     const Image& flake(std::uint32_t traits) const { return flakes_[traits % flakes_.size()]; }
@@ -47,6 +48,7 @@ private:
     std::map<std::string, std::vector<Image>> series_;
     std::map<std::pair<bool, int>, std::vector<Image>> smoke_; // by winter and side
     std::map<std::string_view, std::vector<AuraFrame>> auras_;
+    std::map<std::string, EffectSheetPtr, std::less<>> signs_;
     std::vector<Image> flakes_, mounds_, splashes_, streaks_;
 };
 

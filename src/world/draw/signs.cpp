@@ -34,7 +34,7 @@ void draw_status_signs(const FrameContext& frame) {
         int row = 0;
         for (const std::string_view status : SHOWN_ON_THE_MAP) {
             if (!player.has_status(status)) continue;
-            if (const EffectSheetPtr sign = frame.art.effects().get(status)) draw_sign(frame, *sign, anchor, row);
+            if (const EffectSheetPtr& sign = frame.art.sign(status)) draw_sign(frame, *sign, anchor, row);
             ++row;
         }
     }
