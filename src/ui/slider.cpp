@@ -36,6 +36,14 @@ bool Slider::handle(const Event& event, const Pointer& pointer) {
     return true;
 }
 
+bool Slider::handle_wheel(const Event& event, const Pointer& pointer, std::int64_t step) {
+    if (event.kind != Event::Kind::wheel || event.steps.y == 0) return false;
+    if (track_.empty() || !pointer.on(track_.inset(-2 * KNOB))) return false;
+    const std::int64_t from = event.steps.y > 0 ? value_ : value_ + step - 1;
+    set_value((from / step + event.steps.y) * step);
+    return true;
+}
+
 void Slider::draw(Canvas& canvas, const Rect& track, Rgb colour) {
     track_ = track;
     const float radius = static_cast<float>(track.h) / 2;

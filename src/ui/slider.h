@@ -19,6 +19,9 @@ public:
     // A left press on track or knob, and the moves and the release that follow it; says whether the event was one of
     // them. Beyond the track's ends the pointer means those ends.
     bool handle(const Event& event, const Pointer& pointer);
+    // The wheel over it, for values that lie between two pixels: a notch goes to the next multiple of `step`. Says
+    // whether the event was that.
+    bool handle_wheel(const Event& event, const Pointer& pointer, std::int64_t step);
     // For an owner who closes during a drag, and so will never hear of the release.
     void let_go() { dragged_ = false; }
     void draw(Canvas& canvas, const Rect& track, Rgb colour);

@@ -9,6 +9,7 @@ namespace {
 
 constexpr int FIRST_BID = 100, HIGHEST_BID = 99'999, FIRST_FACTOR = 2, HIGHEST_FACTOR = 10, DURATION_S = 600;
 constexpr Size TRACK{500, 10};
+constexpr int GIL_A_NOTCH = 10; // a pixel of the track is 200, more than most things are worth
 
 } // namespace
 
@@ -30,7 +31,10 @@ json::object AuctionDraft::to_packet() const {
 bool AuctionDraft::handle(const Event& event, const Pointer& pointer) {
     for (Slider* slider : {&quantity_, &bid_, &factor_}) {
         const std::int64_t before = slider->value();
-        if (slider->handle(event, pointer)) return slider->value() != before;
+        const int step = slider == &bid_ ? GIL_A_NOTCH : 1;
+        if (slider->handle(event, pointer) || slider->handle_wheel(event, pointer, step)) {
+            return slider->value() != before;
+        }
     }
     return false;
 }

@@ -126,7 +126,7 @@ std::vector<AuctionView::Note> AuctionView::notes_above_sliders() const {
     constexpr Rgb SELECTION{180, 220, 255}, PRICES{200, 255, 200};
     if (!draft_) {
         return {{"Select an item in Inventory first to list it (press L here).", SELECTION, LINE},
-                {"Press L to start a listing draft, then adjust qty/price before posting.", PRICES, CLOSE_LINE},
+                {"Selecting an item starts a draft; adjust qty/price before posting.", PRICES, CLOSE_LINE},
                 {"", PRICES, CLOSE_LINE}};
     }
     const std::string_view item = first_characters(draft_->item_id(), AuctionRow::LONGEST_NAME);
@@ -137,11 +137,18 @@ std::vector<AuctionView::Note> AuctionView::notes_above_sliders() const {
             {"", PRICES, CLOSE_LINE}};
 }
 
+// A draft takes the key that otherwise bids, and a listing can't be taken back: the hints say which it is now.
 std::vector<AuctionView::Note> AuctionView::notes_below_sliders() const {
     constexpr Rgb HINT{200, 200, 200};
-    return {{play_.net.panels().market.message, {255, 200, 120}, LINE},
+    const Note status{play_.net.panels().market.message, {255, 200, 120}, LINE};
+    if (draft_) {
+        return {status,
+                {"Up/Down: select   P: buyout   R: refresh", HINT, LINE},
+                {"Enter/L: post listing   Backspace: cancel   Wheel: fine steps", HINT, LINE}};
+    }
+    return {status,
             {"Up/Down: select   Enter/B: min bid   P: buyout   R: refresh", HINT, LINE},
-            {"L: start listing (pick an item in Inventory first, then adjust qty/price)", HINT, LINE}};
+            {"L: post listing (pick an item in Inventory first, then adjust qty/price)", HINT, LINE}};
 }
 
 // A draft's own lines are cut and not broken, or its sliders would move under the pointer that changes their numbers.

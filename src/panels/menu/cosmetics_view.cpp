@@ -12,7 +12,7 @@ namespace qm {
 namespace {
 
 constexpr auto PATIENCE = 12s;
-constexpr int LIST_TOP = 26;
+constexpr int LIST_TOP = 26, ROWS = 12;
 
 std::string_view note_on(bool is_skin, bool active, bool is_none) {
     if (active) return is_skin ? "Active skin" : "Active familiar";
@@ -75,9 +75,12 @@ void CosmeticsView::listen(Tick now) {
 
 int CosmeticsView::pitch() const { return play_.type.menu_small.line_step() + play_.type.menu.line_step() + 8; }
 
+int CosmeticsView::foot() const { return 2 * play_.type.menu.line_step() + 32; }
+
+int CosmeticsView::wanted_height(int) const { return LIST_TOP + ROWS * pitch() + foot(); }
+
 void CosmeticsView::update(Tick, const Rect& room) {
-    const int foot = 2 * play_.type.menu.line_step() + 32;
-    cursor_.fit(int(entries_.size()), (room.h - LIST_TOP - foot) / pitch());
+    cursor_.fit(int(entries_.size()), (room.h - LIST_TOP - foot()) / pitch());
     cursor_.choose(cursor_.chosen());
 }
 

@@ -20,6 +20,7 @@ public:
     void update(Tick now, const Rect& room) override;
     void listen(Tick now) override;
     void draw(Canvas& canvas, const Rect& room, const Pointer& pointer) override;
+    int wanted_height(int width) const override;
 
 private:
     struct Entry {
@@ -29,6 +30,7 @@ private:
     };
 
     int pitch() const;
+    int foot() const;
     bool is_active(const Entry& entry) const;
     void apply_chosen();
     void draw_entry(Canvas& canvas, int row, const Rect& place);

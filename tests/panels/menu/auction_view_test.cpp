@@ -55,6 +55,11 @@ TEST(AuctionView, OpensFromLevelTen) {
     ann.open_menu("AUCTION (LV10)");
     ann.press(Key::enter);
     EXPECT_FALSE(ann.shows("AUCTION HOUSE"));
+    ann.click("STATUS");
+    ann.click("AUCTION (LV10)");
+    EXPECT_TRUE(ann.shows("Equipment:")); // the open view stays
+    ann.press(Key::escape);
+    EXPECT_EQ(ann.net().panels().market.message, "Auction unlocks at lv10 (current lv9).");
     EXPECT_THAT(ann.sent("auction_snapshot"), IsEmpty());
 
     ann.net().change_character([](Player& her) { her.level = 10; });
@@ -116,6 +121,36 @@ TEST(AuctionView, AListingThatIsNotHeardOrRefusedCostsNothing) {
     EXPECT_TRUE(ann.shows("Error: The auction house is full."));
     EXPECT_EQ(potions_of(ann), 5);
     ann.delay = 0ms;
+    ann.log_in_again();
+    EXPECT_EQ(potions_of(ann), 5);
+}
+
+TEST(AuctionView, TheWheelReachesThePricesBetweenTwoPixels) {
+    Playground ground;
+    Guest& ann = trader(ground, "Ann", 5);
+    ann.press(Key('x'));
+    begin_draft(ann);
+    EXPECT_TRUE(ann.shows("Enter/L: post listing") && !ann.shows("min bid"));
+    ann.point(on_slider(ann, "BID:", 0.5));
+    for (const auto& [notches, bid] : {std::pair{-6, 40}, {-9, 1}, {1, 10}, {2, 30}}) {
+        ann.wheel(notches);
+        EXPECT_TRUE(ann.shows(fmt::format("Draft: 1x Potion  Bid: {}  Buyout: {}", bid, 2 * bid))) << bid;
+    }
+    ann.point(on_slider(ann, "QTY:", 0.5));
+    ann.wheel(2);
+    ann.point({1200, 120});
+    ann.wheel(1);
+    ann.press(Key('l'));
+    EXPECT_TRUE(ann.shows("3x Potion  BID:30  BUY:60") && ann.shows("Enter/B: min bid"));
+}
+
+TEST(AuctionView, WhatTheServerRefusesStaysInTheBag) {
+    Playground ground;
+    Guest& ann = trader(ground, "Ann", 5);
+    ann.open_menu("AUCTION");
+    lists(ann, 3, 100, 50);
+    EXPECT_TRUE(ann.shows("Error: buyout must be >= starting_bid"));
+    EXPECT_EQ(potions_of(ann), 5);
     ann.log_in_again();
     EXPECT_EQ(potions_of(ann), 5);
 }

@@ -16,7 +16,8 @@ TEST(CosmeticsView, ASkinAndAFamiliarShowForBothPlayersAndCanBeTakenOff) {
     ann.open_menu("PREMIUM SKINS");
     EXPECT_TRUE(ann.shows("Active skin") && ann.shows("Active familiar") && !ann.shows("Class sprite"));
 
-    test::expect_tidy(ann, "PREMIUM SKINS", 580);
+    EXPECT_TRUE(ann.shows("Showing 1-12 of 36"));
+    test::expect_tidy(ann, "PREMIUM SKINS", 690);
     ann.click("Skin: Mage");
     EXPECT_TRUE(ann.shows("Active skin: Mage.") && ann.shows("Class sprite (default look)"));
     ann.photograph("cosmetics");

@@ -1,13 +1,14 @@
 #include <gmock/gmock.h>
 
-#include "base/text.h"
 #include "characters/monster.h"
-#include "panels/menu/entries.h"
 #include "panels/menu/layout_check.h"
 #include "play/play.h"
 
 namespace qm {
 namespace {
+
+constexpr const char* LABELS[] = {"STATUS", "VANITY",        "INVENTORY", "MAGIC",    "SKILLS",  "PROFESSIONS",
+                                  "PARTY",  "PREMIUM SKINS", "AUCTION",   "CONTROLS", "OPTIONS", "LOGOUT"};
 
 // The header, which stands to the right of the list. Empty while no view is open.
 std::string open_view(Guest& guest) {
@@ -28,11 +29,10 @@ TEST(MainMenu, KeysAndClicksOpenEveryEntryAndEscapeComesBackStepByStep) {
     const Tile stood{ann.me().x, ann.me().y};
     ann.press(Key::escape);
     ann.press(Key::up); // stays on the first
-    for (const MenuEntry& entry : menu_entries()) {
-        if (!entry.listed) continue;
-        const std::string label = upper(entry.words());
+    for (const std::string label : LABELS) {
         ann.press(Key::enter);
         EXPECT_EQ(open_view(ann), label);
+        ann.photograph("walk " + label);
         ann.press(Key::escape);
         EXPECT_EQ(open_view(ann), "");
         ann.press(Key('s'));
@@ -41,10 +41,9 @@ TEST(MainMenu, KeysAndClicksOpenEveryEntryAndEscapeComesBackStepByStep) {
     ann.press(Key::space);
     EXPECT_EQ(open_view(ann), "LOGOUT");
 
-    for (const MenuEntry& entry : menu_entries()) {
-        if (!entry.listed) continue;
-        ann.click(upper(entry.words()));
-        EXPECT_EQ(open_view(ann), upper(entry.words()));
+    for (const char* label : LABELS) {
+        ann.click(label);
+        EXPECT_EQ(open_view(ann), label);
     }
     ann.click({1200, 700});
     EXPECT_EQ(open_view(ann), "LOGOUT");
