@@ -104,6 +104,7 @@ const Row ROWS[] = {
      [](Playground&, Guest& guest) {
          guest.talk_to("Lena");
          guest.click("Buy");
+         guest.go_to("wendlemoor", {12, 6}); // the room of a shop costs next to nothing
      }},
     {"the shop's question", 2.5,
      [](Playground&, Guest& guest) {
@@ -112,6 +113,7 @@ const Row ROWS[] = {
          for (const Key key : {Key::enter, Key::enter, Key::escape}) guest.press(key);
          guest.click("Sell");
          guest.click("Potion x");
+         guest.go_to("wendlemoor", {12, 6}); // the room of a shop costs next to nothing
      }},
     {"the barber", 2.5, [](Playground&, Guest& guest) { guest.talk_to("Odo"); }},
     {"the quest menu", 2.5,
