@@ -113,6 +113,8 @@ void Ringside::until_victory() {
 }
 
 void Ringside::report(Report report) {
+    static int reports = 0; // without an id of its own, one that is like the last counts as its repeat
+    report.action_id = "ringside_" + std::to_string(++reports);
     report.turn_continues = true;
     for (Champion* one : ring.champions()) one->net().battle()->take(report, ring.now());
     view.update(ring.now(), screen);
