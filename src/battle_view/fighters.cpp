@@ -43,7 +43,10 @@ void draw_body(const Frame& frame, const Fighter& fighter, const Figure& figure)
     canvas.draw(figure.picture, figure.place, {.silhouette = figure.flashes});
 }
 
-void draw_fighter(const Frame& frame, const Fighter& fighter, const Figure& figure) {
+void draw_fighter(const Frame& frame, const Fighter& fighter) {
+    const Figure* found = frame.cast.find(fighter.id());
+    if (!found) return;
+    const Figure& figure = *found;
     draw_shadow_of(frame, fighter, figure);
     if (figure.is_dying) {
         const auto alpha = std::uint8_t(round_even(255 * figure.opacity));
@@ -56,15 +59,30 @@ void draw_fighter(const Frame& frame, const Fighter& fighter, const Figure& figu
     draw_badges(frame, fighter, figure);
 }
 
+const Fighter* aimed_at(const Frame& frame) { return frame.battle.menu() ? frame.battle.menu()->aimed_at() : nullptr; }
+
+// From the last to the first, which by their slots is the back row before the front row, and each row from the right.
+// They all look to the right, so a head covers a neighbour's tail and not the other way round. Who is aimed at comes on
+// top, and is seen whole with his badges.
+void draw_enemies(const Frame& frame) {
+    const std::vector<Fighter>& enemies = frame.battle.fighters().enemies();
+    const Fighter* target = aimed_at(frame);
+    for (auto enemy = enemies.rbegin(); enemy != enemies.rend(); ++enemy) {
+        if (&*enemy != target) draw_fighter(frame, *enemy);
+    }
+    if (target && !target->is_member()) draw_fighter(frame, *target);
+}
+
 } // namespace
 
 void draw_fighters(const Frame& frame) {
-    frame.for_everybody([&](const Fighter& fighter, const Figure& figure) { draw_fighter(frame, fighter, figure); });
+    draw_enemies(frame);
+    for (const Fighter& member : frame.battle.fighters().members()) draw_fighter(frame, member);
 }
 
 // It stands between the two sides.
 void draw_target_arrow(const Frame& frame) {
-    const Fighter* target = frame.battle.menu() ? frame.battle.menu()->aimed_at() : nullptr;
+    const Fighter* target = aimed_at(frame);
     const Figure* figure = target ? frame.cast.find(target->id()) : nullptr;
     if (!figure || figure->is_dying || !frame.shows_arrows) return;
     const Rect& place = figure->place;

@@ -39,7 +39,7 @@ struct Frame {
         return 0.5 + 0.5 * std::sin(double(ms) / slowness + phase);
     }
 
-    // Calls `visit(fighter, figure)` in the order in which they are painted.
+    // Calls `visit(fighter, figure)` for the enemies, and then for the party.
     template <class Visit>
     void for_everybody(Visit visit) const {
         for (const auto* side : {&battle.fighters().enemies(), &battle.fighters().members()}) {

@@ -100,6 +100,29 @@ TEST(BattleView, AHitFlashesAndTheBeatenFadeAndLeaveTheirSlot) {
     EXPECT_TRUE(stands_on(ids[0], 0) && stands_on(ids[2], 4));
 }
 
+TEST(BattleView, EachOfSixShowsHisHeadAndWhoIsAimedAtShowsAll) {
+    Seen side;
+    side.line_up(1, Names(6, "Wolf"));
+    // A hit turns all of him white that can be seen.
+    auto later = 0ms;
+    const auto shows = [&](const std::string& id, double across, double down) {
+        const auto is_white = [&] {
+            const Image picture = side.picture_after(later += 2s);
+            const Rect body = side.figure(id).body;
+            return colour_at(picture, body.at() + Point{int(body.w * across), int(body.h * down)}) == WHITE;
+        };
+        const bool before = is_white();
+        side.view.pops_up({id, Popup::Kind::damage, 1});
+        return is_white() && !before;
+    };
+    for (std::size_t i = 0; i < 6; ++i) EXPECT_TRUE(shows(side.enemy(i), 0.78, 0.22)) << "the brow of " << i;
+
+    side.leader().press(MenuKey::confirm);
+    for (std::size_t i = 0; i < 6; ++i, side.leader().press(MenuKey::down)) {
+        EXPECT_TRUE(shows(side.enemy(i), 0.3, 0.7)) << "the haunch of " << i;
+    }
+}
+
 TEST(BattleView, NobodyCoversTheArrow) {
     Seen side;
     side.line_up(1, {"Wolf", "Troll", "Wolf", "Treant", "Wolf", "Troll"});
@@ -287,13 +310,15 @@ TEST(BattleView, WithoutAnyArtThereAreCardsAndOneLineForEach) {
 TEST(BattleView, OutlastsWhatNoFightShouldHave) {
     Seen side;
     side.gather(2);
+    const std::string endless(10'000, 'W');
+    side.leader().me().name = endless;
     std::vector<Monster> enemies = side.monsters(Names(7, "Bat"));
     enemies[0].sprite_path = "data/login/QMlogo.png";
     enemies[0].battle_frame = {0, 1100, 260};
     side.fight_against(enemies);
     EXPECT_EQ(side.figure(side.enemy(6)).slot.foot, side.figure(side.enemy(5)).slot.foot);
 
-    const std::string endless(10'000, 'W'), leaver = side.member(1);
+    const std::string leaver = side.member(1);
     Monster stranger = side.ring.monster("Orc");
     stranger.name = endless;
     stranger.sprite_path.clear();
@@ -315,6 +340,7 @@ TEST(BattleView, OutlastsWhatNoFightShouldHave) {
     side.view.draw(side.canvas);
     EXPECT_EQ(Image::made(), images);
     EXPECT_EQ(side.fonts.rendered(), texts);
+    EXPECT_THAT(side.texts, Contains(testing::MatchesRegex("W+\\.\\.\\."))) << "the leader in the rail";
     for (const auto& [text, place] : side.places) EXPECT_LE(text.size(), 300u);
 }
 

@@ -91,6 +91,7 @@ std::vector<FightPage> fight_pages() {
         menu("slime", 1, {"Slime"}, "route1"),
         menu("squirs", 2, {"Squir", "Squir", "Squir"}, "caveroute1", {confirm, down}),
         menu("wolves", 4, {"Wolf", "Goblin", "Wolf", "Hawk", "Wolf", "Rabbit"}, "route2"),
+        menu("six_wolves", 4, Names(6, "Wolf"), "route2", {confirm, down, down, down}),
         menu("pack", 3, {"Wolf", "Wolf", "Wolf"}, "route2", {confirm}),
         menu("crowd", 4, {"Imp", "Spider", "Scorpion", "Dark Imp", "Bat", "Troll"}, "route3", {confirm, down, down}),
         menu("skeleton_king", 2, {"Skeleton King"}, "cave1", {down, down, down, confirm}),
