@@ -92,9 +92,10 @@ void many_fights() {
         side.ring.pass_until([&] { return !side.leader().battle(); });
         side.view.close();
         if (fights != 20 && fights != 200) continue;
+        // The store of texts fills slowly, with each new number, up to its bound. Both times it is full of the same.
+        for (int i = 0; i < 2000; ++i) side.art.font.picture(fmt::to_string(i));
         const auto heap = mallinfo2();
-        fmt::print("after {:3} fights: {} kB in use, {} texts kept\n", fights, (heap.uordblks + heap.hblkhd) / 1024,
-                   side.fonts.kept());
+        fmt::print("after {:3} fights: {} kB in use\n", fights, (heap.uordblks + heap.hblkhd) / 1024);
     }
 }
 

@@ -1,8 +1,13 @@
 // Fights from beginning to end as players meet them, in the game's own world.
 #include <gtest/gtest.h>
 
+#include "app/client_context.h"
+#include "base/asset_pack.h"
+#include "base/assets.h"
+#include "base/temp_folder.h"
 #include "battle/battle.h"
 #include "characters/stored_bag.h"
+#include "engine/noted_mixer.h"
 #include "model/item_catalogue.h"
 #include "play/play.h"
 #include "server/table.h"
@@ -12,6 +17,35 @@
 
 namespace qm {
 namespace {
+
+// Loudspeakers for a guest, who has none, with the sounds of a fight.
+class Ears {
+public:
+    explicit Ears(Guest& guest) : audio_(guest.context().audio), own_(guest.context().assets) {
+        for (const char* name : {"intro", "victory"}) folder_.write(fmt::format("in/sounds/{}.ogg", name), name);
+        write_asset_pack(folder_ / "in", folder_ / "assets.pak", "pass");
+        sounds_.emplace(fs::path(), std::make_shared<AssetPack>(folder_ / "assets.pak", "pass"));
+        connect(*sounds_, std::make_unique<NotedMixer>(notes_));
+    }
+    ~Ears() { connect(own_, nullptr); }
+
+    std::ptrdiff_t heard(std::string_view name) const {
+        return std::ranges::count_if(notes_, [name](const std::string& note) { return note.starts_with(name); });
+    }
+
+private:
+    // In its place, for the whole client refers to it.
+    void connect(const Assets& assets, std::unique_ptr<Mixer> mixer) {
+        std::destroy_at(&audio_);
+        std::construct_at(&audio_, assets, std::move(mixer));
+    }
+
+    AudioManager& audio_;
+    const Assets& own_;
+    test::TempFolder folder_;
+    std::optional<Assets> sounds_;
+    std::vector<std::string> notes_;
+};
 
 class Adventure : public testing::Test {
 protected:
@@ -151,6 +185,46 @@ TEST_F(Adventure, ASlimeOnTheRoadIsTheFirstVictory) {
     for (const Item& item : loot) EXPECT_GT(stored(ann, item.name), 0);
     EXPECT_EQ(ann.record().at("quests").at("active").at("story_a").at("counters").at("0"), 1);
     EXPECT_EQ(ann.record().at("in_combat"), false);
+}
+
+TEST_F(Adventure, BothPartnersHearTheMapGoAndTheVictoryOnce) {
+    Guest &ann = join("Ann"), &ben = join("Ben", [](Player&him) {
+        him.look.hair_style = "4-Curly-Hair";
+        him.look.hair_color = Rgb{60, 90, 160};
+    });
+    for (Guest* guest : {&ben, &ann}) guest->go_to("route1", {2, 16});
+    ann.lead(ben);
+    Ears ears[] = {Ears(ann), Ears(ben)};
+    const Tile home = lonely_slime(ann);
+    ann.go_to("route1", {home.x - 2, home.y}, Direction::right);
+    ann.key_down(Key::right);
+    for (int frames = 0; !ben.net().battle(); ++frames) {
+        ASSERT_LT(frames, 600);
+        ann.frame();
+    }
+    ann.key_up(Key::right);
+    for (const Ears& one : ears) EXPECT_EQ(one.heard("intro"), 1);
+
+    ground.pass(200ms);
+    EXPECT_FALSE(ann.shows("HP ") || ben.shows("HP "));
+    ann.photograph("slime_intro");
+    ben.photograph("slime_intro_follower");
+    ground.pass(250ms);
+    EXPECT_TRUE(ann.shows("HP ") && ben.shows("HP "));
+    ann.photograph("slime_fight");
+    ben.photograph("slime_fight_follower");
+
+    ASSERT_TRUE(until([&] { return ben.net().battle()->recap(); },
+                      [&] {
+                          for (Guest* guest : {&ann, &ben}) choose(*guest, {"Attack"});
+                      }));
+    ground.pass(2s);
+    ben.photograph("slime_recap_follower");
+    close_recap(ann);
+    for (const Ears& one : ears) {
+        EXPECT_EQ(one.heard("intro"), 1);
+        EXPECT_EQ(one.heard("victory"), 1);
+    }
 }
 
 TEST_F(Adventure, WhoFleesIsCaughtAgainAndWakesAtTheInn) {
