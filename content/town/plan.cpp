@@ -185,14 +185,17 @@ struct Source {
     maps::Node node;
     Art picture;
     std::vector<paint::Point> places;
+    int winter_icon = -1; // a row of the icon sheet, where snow changes it
 };
+
+constexpr int SNOWED_PINE = 7;
 
 // Beginners find the first of everything here. A player works from the next tile, so one side stays open.
 const std::vector<Source> SOURCES{
     {{.skill = "Mining", .product = "Copper Ore", .difficulty = 8, .xp = 18, .ready = {}}, Art::ROCK,
      {{44, 6}, {46, 6}, {51, 8}, {50, 11}}},
     {{.skill = "Woodcutting", .product = "Pine Log", .difficulty = 9, .xp = 16, .ready = {}}, Art::STUMP,
-     {{44, 12}, {45, 14}, {49, 13}, {39, 12}}},
+     {{44, 12}, {45, 14}, {49, 13}, {39, 12}}, SNOWED_PINE},
     {{.skill = "Foraging", .product = "Wild Herb", .difficulty = 6, .xp = 12, .ready = {}}, Art::FERN,
      {{20, 14}, {16, 13}, {42, 44}, {17, 62}}},
     {{.skill = "Foraging", .product = "Strawberries", .difficulty = 6, .xp = 12, .ready = {}}, Art::BUSH,
@@ -253,8 +256,11 @@ Land wendlemoor(Season season) {
     site.mill_wheel(30, 85);
     site.campfire(20, 50);
 
-    for (const Source& source : SOURCES)
-        for (const paint::Point place : source.places) site.node(place.x, place.y, source.node, source.picture);
+    for (const Source& source : SOURCES) {
+        maps::Node node = source.node;
+        if (season == Season::WINTER) node.icon = source.winter_icon;
+        for (const paint::Point place : source.places) site.node(place.x, place.y, node, source.picture);
+    }
 
     // The road to the east leaves the town three tiles wide.
     site.pad(63, 21, "wendlemoor_route1_1");

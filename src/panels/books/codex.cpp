@@ -19,6 +19,7 @@ constexpr Size PANEL{980, 640};
 constexpr int HEADER = 42, MARGIN = 16, GAP = 12;
 constexpr int COLUMNS = 3, ROWS = 2, PER_PAGE = COLUMNS * ROWS;
 constexpr int PORTRAIT = 64;
+constexpr int BAR_HEIGHT = 20, BAR_TEXT_SIZE = 16;
 // The first size counts in which all drops fit on their card.
 constexpr int DROP_SIZES[] = {20, 18, 16, 14, 13, 12, 11};
 
@@ -63,11 +64,10 @@ void draw_portrait(Canvas& canvas, const Image& picture, const Rect& square, boo
 void draw_kill_bar(Canvas& canvas, const Font& font, const Rect& bar, std::int64_t kills) {
     const Rect inner = bar.inset(2);
     canvas.fill_round(bar, {45, 50, 65}, 4);
-    canvas.fill({inner.x, inner.y, int(inner.w * kills / CodexEntry::KILLS_TO_KNOW), inner.h}, {90, 180, 110});
+    canvas.fill({inner.x, inner.y, int(inner.w * kills / CodexEntry::KILLS_TO_KNOW), inner.h}, {44, 112, 66});
     canvas.frame(bar, {90, 90, 110}, 1, 4);
-    // Without its edge it couldn't be read on the green.
-    canvas.outlined_text(font, fmt::format("Kills: {}/{}", kills, CodexEntry::KILLS_TO_KNOW),
-                         {bar.x + 4, bar.centre().y - font.height() / 2}, {200, 210, 220}, Align::left, 1);
+    canvas.text(font, fmt::format("Kills: {}/{}", kills, CodexEntry::KILLS_TO_KNOW),
+                {bar.x + 6, bar.centre().y - font.height() / 2}, {240, 245, 250});
 }
 
 std::vector<std::string> in_pairs(const std::vector<std::string>& drops) {
@@ -169,10 +169,10 @@ void MonsterCodex::draw_card(Canvas& canvas, const CodexEntry& entry, const Rect
     draw_portrait(canvas, pictures_.get(entry.model), portrait, known);
     canvas.text(font, ellipsize(font, known ? entry.name : "???", card.w - 12),
                 {card.centre().x, portrait.bottom() + 4}, {230, 230, 240}, Align::centre);
-    const Rect bar{card.x + 10, portrait.bottom() + 4 + font.height() + 6, card.w - 20, 12};
-    draw_kill_bar(canvas, font, bar, kills);
+    const Rect bar{card.x + 10, portrait.bottom() + 4 + font.height() + 2, card.w - 20, BAR_HEIGHT};
+    draw_kill_bar(canvas, play_.context.fonts.get(BAR_TEXT_SIZE), bar, kills);
 
-    const Point at{bar.x, bar.bottom() + 6};
+    const Point at{bar.x, bar.bottom() + 2};
     if (!known) return canvas.text(font, "HP/MP/Drops: ???", at, {150, 150, 160});
     canvas.text(font, ellipsize(font, fmt::format("HP {}  MP {}", entry.hp, entry.mp), bar.w), at, {200, 220, 220});
     const int below = at.y + font.height() + 3;

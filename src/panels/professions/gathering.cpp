@@ -87,7 +87,6 @@ void Gatherer::begin(const FacedNode& faced, const Practice& practice, Yield yie
     tries_.push_back({faced.place, faced.node, std::move(yield), tile_of(player), level, now});
     play_.world.nodes().begin_own(node_key(faced.place));
     leave_empty(faced.place, rest(faced.node.respawn_ms), now);
-    play_.net.mirror().set_node(node_key(faced.place), WorldMirror::NodeFact::taken, now + SWING, now);
     tell_time("prof_cooldown", faced.place, rest(faced.node.respawn_ms), now);
     tell_time("prof_lock", faced.place, SWING, now);
 }

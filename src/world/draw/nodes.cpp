@@ -10,6 +10,7 @@
 #include "world/draw/shadows.h"
 #include "world/node_states.h"
 #include "world/sky/sky.h"
+#include "world/work_traces.h"
 
 namespace qm {
 namespace {
@@ -49,6 +50,13 @@ PointF lean_of(const FrameContext& frame, Wind wind, Point tile, const NodeCell&
     return wind.sway(double(frame.scene.now_ms) / 1000, double(lot) / 1023 * 2 * std::numbers::pi, SWAY_SPEED);
 }
 
+// A crown that is falling doesn't stand as well.
+bool shows_icon(const Scene& scene, Tile tile, const NodeCell& node) {
+    const auto falls_here = [tile](const WorkTraces::Fall& fall) { return fall.tree.tile == tile; };
+    if (node.skill == "woodcutting" && std::ranges::any_of(scene.traces.falls(), falls_here)) return false;
+    return scene.nodes.looks_ready({scene.map.id(), tile}, node, scene.sky.season(), scene.now());
+}
+
 // Fish swim, and have none. A tree's is that of its crown, as long as it has one.
 void draw_node_shadow(const FrameContext& frame, const NodeCell& node, const Image& icon, const Rect& square) {
     const Image& picture = picture_of(frame, node);
@@ -82,7 +90,7 @@ void draw_nodes(const FrameContext& frame) {
     for (const auto& [x, y, cell] : frame.document().interactive()) {
         const NodeCell* node = cell.node();
         if (!node || !frame.view.tiles().contains({x, y}) || !practice_of(node->skill)) continue;
-        const bool ready = scene.nodes.looks_ready({scene.map.id(), {x, y}}, *node, scene.sky.season(), scene.now());
+        const bool ready = shows_icon(scene, {x, y}, *node);
         const Image icon = ready ? frame.node_art.icon(*node, frame.document().tile_size()) : Image();
         const Rect square = frame.view.tile(x, y);
         draw_node_shadow(frame, *node, icon, square);

@@ -69,7 +69,11 @@ TEST(Gatherer, AnOaksOwnCrownFallsAndGrowsBackForAllAtOnce) {
     ann.go_to(TOWN, GREEN, Direction::right);
     load_dice(ann, true);
     ann.press(Key('e'));
-    ground.pass(2500ms);
+    for (auto passed = 0ms; passed < 2500ms; passed += 50ms) {
+        ASSERT_TRUE(looks_ready(bob, BEFORE_HER) || !bob.play().world.traces().falls().empty())
+            << "the crown is gone before it falls, after " << passed.count() << " ms";
+        ground.pass(50ms);
+    }
     const FallingTree tree = bob.play().world.traces().falls().at(0).tree;
     EXPECT_EQ(std::tie(tree.tile, tree.icon, tree.angle, tree.vx), std::tuple(BEFORE_HER, 0, -90.0, -1.0));
     EXPECT_FALSE(looks_ready(ann, BEFORE_HER)); // or a second crown would stand over the falling one
