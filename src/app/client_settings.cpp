@@ -31,8 +31,13 @@ const std::vector<ClientSettingInfo>& client_setting_table() {
         {"QM_TEXT_CACHE_MAX",   "1024",     "Pictures of text that are kept, at least 128."},
         {"QM_MOBILE_MODE",      "",         "Played with fingers: 1 or 0. Empty finds out."},
         {"QM_MOBILE_FPS",       "40",       "Frames a second there, from 20 to 60."},
-        {"QM_MOBILE_LOGICAL_W", "1280",     "Width of the picture there, at least 960."},
-        {"QM_MOBILE_LOGICAL_H", "768",      "Height of the picture there, at least 540."},
+        {"QM_MOBILE_LOGICAL_H", "768",      "Height of the picture there, at least 540. Its width follows the screen,"},
+        {"QM_MOBILE_LOGICAL_W", "1280",     "or is this, at least 960, while that is unknown."},
+        {"QM_MOBILE_LOW_FX",    "1",        "Neither clouds nor fireflies there."},
+        {"QM_MOBILE_TOUCH_UI_SCALE", "1.15", "Size of the round buttons, from 0.85 to 1.75."},
+        {"QM_MOBILE_IGNORE_SENSOR_JOYSTICKS", "", "Motion sensors are no joysticks: 1 or 0. Empty is 1 on phones."},
+        {"SSJ_AURA_NAME",       "",         "The player whose aura is switched on when he logs in on a phone."},
+        {"QM_ENABLE_CONTROLLERS", "1",      "Listen to game controllers and joysticks."},
         {"QM_DISCORD_URL",      "",         "Where the button to the community leads; empty leaves the button out."},
         {"QM_SAVE_DIR",         "",         "Folder for options and the remembered name; empty is the user's own."},
         {"QM_ASSET_DIR",        "data",     "Folder with the game's data, file by file."},
@@ -75,7 +80,7 @@ std::string settings_help() {
         "the program:\n\n";
     const auto add = [&text](const auto& table) {
         for (const auto& [name, standard, meaning] : table) {
-            fmt::format_to(std::back_inserter(text), "  {:<32} {:<17} {}\n", name, standard.empty() ? "-" : standard,
+            fmt::format_to(std::back_inserter(text), "  {:<33} {:<17} {}\n", name, standard.empty() ? "-" : standard,
                            meaning);
         }
     };
@@ -88,7 +93,13 @@ std::string settings_help() {
 ClientSettings ClientSettings::from_environment(System& system) {
     ClientSettings settings;
     settings.system = &system;
-    settings.mobile = flag_setting("QM_MOBILE_MODE", runs_on_android(system));
+    settings.android = runs_on_android(system);
+    settings.mobile = settings.window.fingers = flag_setting("QM_MOBILE_MODE", settings.android);
+    settings.light_effects = settings.mobile && flag_setting("QM_MOBILE_LOW_FX", true);
+    settings.controllers = flag_setting("QM_ENABLE_CONTROLLERS", true);
+    settings.ignore_sensors = flag_setting("QM_MOBILE_IGNORE_SENSOR_JOYSTICKS", settings.mobile);
+    settings.touch_ui_scale = std::min(real_setting("QM_MOBILE_TOUCH_UI_SCALE", 1.15, 0.85), 1.75);
+    settings.aura_name = trim(text_setting("SSJ_AURA_NAME", ""));
     settings.window.opengl = flag_setting("QM_USE_OPENGL", !settings.mobile);
     settings.window.opengl_without_card = flag_setting("QM_USE_OPENGL", false); // who insists on it gets it
     settings.window.vsync = flag_setting("QM_VSYNC", true);

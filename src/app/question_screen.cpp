@@ -46,8 +46,12 @@ void QuestionScreen::draw(Canvas& canvas, const Pointer& pointer) {
 
 void DeathScreen::handle(const Event& event, const Pointer&) {
     const bool clicked = event.kind == Event::Kind::mouse_down && (event.button == 1 || event.button == 3);
-    const bool touched = event.kind == Event::Kind::finger_down;
-    if (clicked || touched || event.kind == Event::Kind::key_down) give(true);
+    if (clicked || event.kind == Event::Kind::key_down) give(true);
+}
+
+bool DeathScreen::use_finger(const Event& event, const Viewport&) {
+    if (event.kind != Event::Kind::finger_move) give(true);
+    return true;
 }
 
 void DeathScreen::draw(Canvas& canvas, const Pointer&) {

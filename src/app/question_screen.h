@@ -24,12 +24,13 @@ private:
     Rect yes_, no_;
 };
 
-// After a defeat. Any key goes on, but none that was pressed before.
+// After a defeat. Any finger goes on, and any key but one that was pressed before.
 class DeathScreen final : public Asking<bool> {
 public:
     explicit DeathScreen(ClientContext& context) : Asking(context.io), context_(context) {}
 
     void handle(const Event& event, const Pointer& pointer) override;
+    bool use_finger(const Event& event, const Viewport& viewport) override;
     void draw(Canvas& canvas, const Pointer& pointer) override;
 
 private:

@@ -25,7 +25,6 @@ void run_client() {
     ClientSettings settings = ClientSettings::from_environment();
     settings.shipped = std::move(shipped);
     ClientContext context(settings, loudspeakers(settings));
-    if (settings.mobile) context.window.set_fullscreen(true);
     guarded("[INIT][WARN] no icon:",
             [&] { context.window.set_icon(load_image(context.assets, "tiles/menu/QMIcon.png")); });
 
@@ -33,7 +32,7 @@ void run_client() {
     loop.start(login_loop(context));
     const auto show_frame = [&] {
         loop.frame(context.window.events());
-        context.window.present();
+        if (!loop.in_background()) context.window.present();
         loop.pace();
     };
     show_frame();

@@ -6,6 +6,8 @@
 #include <boost/asio/co_spawn.hpp>
 #include <thread>
 
+#include "ui/presses.h"
+
 namespace qm {
 
 void FrameRate::count(Tick now) {
@@ -16,6 +18,11 @@ void FrameRate::count(Tick now) {
     shown_since_ = now;
     shown_ = static_cast<double>(ticks_.size() - 1) / passed.count();
 }
+
+FrameLoop::FrameLoop(ClientContext& context)
+    : context_(context),
+      controllers_({.enabled = context.settings.controllers, .ignore_sensors = context.settings.ignore_sensors}),
+      life_(context) {}
 
 FrameLoop::~FrameLoop() {
     stop_.emit(asio::cancellation_type::terminal);
@@ -51,7 +58,12 @@ void FrameLoop::turn() {
 void FrameLoop::frame(const std::vector<Event>& events) {
     const Tick now = context_.clock.tick();
     turn();
-    for (const Event& event : events) hand_out(event);
+    for (const Event& event : controllers_.translate(events)) {
+        if (const std::optional<Event> meant = life_.handle(event, now)) hand_out(*meant);
+    }
+    life_.update(now);
+    if (in_background()) return follow_text_field();
+
     Canvas& canvas = context_.window.canvas();
     context_.screens.update(now, canvas.size());
     context_.screens.draw(canvas, context_.window.viewport());
@@ -63,12 +75,17 @@ void FrameLoop::frame(const std::vector<Event>& events) {
 
 void FrameLoop::hand_out(const Event& event) {
     const bool pastes = event.kind == Event::Kind::key_down && event.key == Key('v') && (event.ctrl || event.meta);
+    if (lets_all_go(event)) {
+        for (const Event& mouse : finger_mouse_.let_go()) hand_out(mouse);
+    }
     if (event.kind == Event::Kind::quit) {
         closed_ = true;
     } else if (event.kind == Event::Kind::close_window) {
         if (!context_.net.in_fight()) closed_ = true; // that would be a flight which never fails
     } else if (event.kind == Event::Kind::key_down && event.key == Key::f10) {
         if (!event.repeated) diagnostics_.toggle(rate_.frames_per_second());
+    } else if (is_finger(event)) {
+        hand_out_finger(event);
     } else if (pastes && text_field_) {
         Event text;
         text.kind = Event::Kind::text;
@@ -79,9 +96,22 @@ void FrameLoop::hand_out(const Event& event) {
     }
 }
 
+void FrameLoop::hand_out_finger(const Event& finger) {
+    const Viewport viewport = context_.window.viewport();
+    const bool used = context_.screens.use_finger(finger, viewport);
+    if (!context_.settings.mobile) return; // the system makes a mouse of it
+    for (const Event& mouse : used ? finger_mouse_.let_go(finger.device) : finger_mouse_.translate(finger)) {
+        hand_out(mouse);
+    }
+    // Nothing tells us when the player has put the keyboard away.
+    if (finger.kind == Event::Kind::finger_down && text_field_ && viewport.hits(*text_field_, finger.at)) {
+        context_.window.start_text_input(*text_field_);
+    }
+}
+
 // Typing begins and ends with the field that it is for.
 void FrameLoop::follow_text_field() {
-    const std::optional<Rect> field = context_.screens.text_field();
+    const std::optional<Rect> field = in_background() ? std::nullopt : context_.screens.text_field();
     if (field == text_field_) return;
     text_field_ = field;
     if (field) {
@@ -101,7 +131,8 @@ void FrameLoop::draw_frame_rate() {
 }
 
 void FrameLoop::pace() {
-    const int limit = context_.settings.frame_limit;
+    constexpr int IN_BACKGROUND = 20;
+    const int limit = in_background() ? IN_BACKGROUND : context_.settings.frame_limit;
     if (limit > 0) std::this_thread::sleep_until(last_frame_ + std::chrono::nanoseconds(1'000'000'000 / limit));
     last_frame_ = tick_now();
 }

@@ -8,6 +8,9 @@
 
 #include "app/client_context.h"
 #include "client/diagnostics.h"
+#include "client/life_cycle.h"
+#include "ui/controller_bridge.h"
+#include "ui/finger_mouse.h"
 
 namespace qm {
 
@@ -28,7 +31,7 @@ private:
 // What decides which screens are open is a script, which runs as a coroutine between the frames.
 class FrameLoop {
 public:
-    explicit FrameLoop(ClientContext& context) : context_(context) {}
+    explicit FrameLoop(ClientContext& context);
     // Ends the script wherever it is.
     ~FrameLoop();
     FrameLoop(const FrameLoop&) = delete;
@@ -40,6 +43,8 @@ public:
 
     // All of one frame but showing it. Throws what the script failed with.
     void frame(const std::vector<Event>& events);
+    // In the background a frame draws nothing, and there is nothing to show.
+    bool in_background() const { return life_.in_background(); }
     // Its first part alone: the script, the line and the sound go on.
     void turn();
     // Waits as long as the limit of frames a second demands.
@@ -47,10 +52,14 @@ public:
 
 private:
     void hand_out(const Event& event);
+    void hand_out_finger(const Event& finger);
     void follow_text_field();
     void draw_frame_rate();
 
     ClientContext& context_;
+    ControllerInputBridge controllers_;
+    FingerMouse finger_mouse_;
+    LifeCycle life_;
     asio::cancellation_signal stop_;
     bool runs_ = false, closed_ = false;
     std::exception_ptr failure_;

@@ -2,6 +2,7 @@
 
 #include "characters/class_choice.h"
 #include "characters/snapshot.h"
+#include "client/mobile_profile.h"
 #include "play/panel_stack.h"
 #include "ui/presses.h"
 
@@ -13,10 +14,11 @@ Game::Game(ClientContext& context)
       line_lost_(context.io),
       fight_begun_(context.io),
       player_(context.net.roster().local()),
-      world_(context.world),
+      world_(parts_for_play(context)),
       screen_(
           context, world_, around(), [this] { give(GameWish::leave); }, [this] { fight_begun_.put({}); }) {
     context_.options.begin();
+    if (context_.settings.mobile) begin_mobile_play(context_);
     music_ = world_.map().id();
     context_.audio.play_bgm_for_map(music_.text());
 }

@@ -23,6 +23,10 @@ public:
     ~Game() override;
 
     void handle(const Event& event, const Pointer& pointer) override;
+    bool use_finger(const Event& event, const Viewport& viewport) override {
+        return screen_.use_finger(event, viewport);
+    }
+    bool has_step_back() const override { return screen_.has_step_back(); }
     void update(Tick now, Size size) override;
     void draw(Canvas& canvas, const Pointer& pointer) override;
     std::optional<Rect> text_field() const override;

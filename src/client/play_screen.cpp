@@ -2,6 +2,7 @@
 
 #include <vector>
 
+#include "app/client_context.h"
 #include "base/log.h"
 #include "panels/books/codex.h"
 #include "panels/books/leaderboard.h"
@@ -22,6 +23,8 @@
 #include "panels/professions/crafting.h"
 #include "panels/professions/gathering.h"
 #include "panels/town/barber.h"
+#include "panels/touch/touch_controls.h"
+#include "panels/touch/touch_meanings.h"
 #include "panels/town/dialogue.h"
 #include "panels/town/inn_night.h"
 #include "panels/town/quest_menu.h"
@@ -36,10 +39,12 @@ namespace qm {
 
 // clang-format off
 struct PlayScreen::Panels {
-    Panels(ClientContext& context, World& world, const Surroundings& around, std::function<void()> leave_game)
-        : play(context, world, around, [this](Action action, int number) { return ask(action, number); }),
+    Panels(PlayScreen& owner, ClientContext& context, World& world, const Surroundings& around, std::function<void()> leave_game)
+        : screen(owner),
+          play(context, world, around, [this](Action action, int number) { return ask(action, number); }),
           leave(std::move(leave_game)) {}
 
+    PlayScreen& screen;
     Play play;
     const std::function<void()> leave;
 
@@ -66,11 +71,15 @@ struct PlayScreen::Panels {
     QuestTracker  quest_tracker{play};
     Shop          shop{play};
     StatusMessage status_message{play};
+    TouchControls touch{play, {[this] { return situation(); },
+                               [this](TouchButton button) { press(button); },
+                               [this](const Rect& wanted) { chat.resize(wanted); }}};
 
     PanelStack stack{
         // The order of input: the first one that uses an event has it.
         {
             &first_run,
+            &touch.row(),
             &chat,
             &inn_night,
             &menu,
@@ -109,7 +118,9 @@ struct PlayScreen::Panels {
             &first_run,
             &bar,
             &crafting,
+            &touch.row(),
             &menu,
+            &touch,
             &chat,
             &banner,
             &status_message,
@@ -117,7 +128,7 @@ struct PlayScreen::Panels {
         },
     };
     // What goes on over a fight.
-    PanelStack over_fight{{}, {&banner}};
+    PanelStack over_fight{{}, {&touch, &banner}};
 
     // What a key asks for when no panel has used it. Walking isn't among it: that counts how long a key is held.
     struct KeyAction {
@@ -203,6 +214,33 @@ struct PlayScreen::Panels {
         return true;
     }
 
+    void ask_for_key(Key key) {
+        for (const KeyAction& row : KEYS) {
+            if (row.key == key) guarded("[ACTION][ERR]", [&] { ask(row.action, row.number); });
+        }
+    }
+
+    TouchControls::Situation situation() const {
+        const bool fights = screen.fight_.is_shown() || play.net.in_fight();
+        return {.hidden = !fights && first_run.grip() != Grip::closed,
+                .menu_open = menu.grip() != Grip::closed,
+                .in_combat = fights,
+                .navigates = fights || !stack.may_walk(),
+                .row_rests = stack.strongest_grip() == Grip::modal};
+    }
+
+    void press(TouchButton button) {
+        const TouchPlace place = screen.fight_.is_shown()      ? TouchPlace::fight
+                                 : menu.grip() != Grip::closed ? TouchPlace::menu
+                                                               : TouchPlace::elsewhere;
+        if (button == TouchButton::interact && premium_shop.grip() != Grip::closed) return; // Return would close it
+        const TouchMeaning meaning = meaning_of(button, place);
+        if (meaning.only_its_action) return ask_for_key(meaning.key);
+        for (const Event::Kind kind : {Event::Kind::key_down, Event::Kind::key_up}) {
+            screen.hand_out({.kind = kind, .key = meaning.key}, {.viewport = play.context.window.viewport()});
+        }
+    }
+
     void interact() {
         const Meeting met = play.world.interact();
         if (const auto* line = std::get_if<SpokenLine>(&met)) speak_to(*line);
@@ -220,7 +258,7 @@ struct PlayScreen::Panels {
 
 PlayScreen::PlayScreen(ClientContext& context, World& world, const Surroundings& around, std::function<void()> leave,
                        std::function<void()> fights)
-    : panels_(std::make_unique<Panels>(context, world, around, std::move(leave))), fight_(play(), [this, fights] {
+    : panels_(std::make_unique<Panels>(*this, context, world, around, std::move(leave))), fight_(play(), [this, fights] {
           close_panels();
           fights();
       }) {}
@@ -231,13 +269,30 @@ Play& PlayScreen::play() const { return panels_->play; }
 PanelStack& PlayScreen::stack() const { return panels_->stack; }
 
 void PlayScreen::handle(const Event& event, const Pointer& pointer) {
+    if (lets_all_go(event)) panels_->touch.lift_all();
+    // A phone's Back button may come as Escape, which alone would pass a panel by that lets him walk.
+    if (play().mobile && newly_pressed(event) == Key::escape && has_step_back()) {
+        return panels_->press(TouchButton::back);
+    }
+    hand_out(event, pointer);
+}
+
+bool PlayScreen::use_finger(const Event& event, const Viewport& viewport) {
+    return panels_->touch.use_finger(event, viewport);
+}
+
+bool PlayScreen::has_step_back() const { return fight_.is_shown() || stack().strongest_grip() > Grip::fixture; }
+
+void PlayScreen::hand_out(const Event& event, const Pointer& pointer) {
     fight_.handle(event);
     if (fight_.is_shown()) return;
     const bool used = stack().handle(event, pointer);
     if (!used || event.kind == Event::Kind::key_up) walk_keys_.handle(event);
     if (used) return;
-    for (const Panels::KeyAction& row : Panels::KEYS) {
-        if (row.key == newly_pressed(event)) guarded("[ACTION][ERR]", [&] { play().ask(row.action, row.number); });
+    panels_->ask_for_key(newly_pressed(event));
+    if (event.kind == Event::Kind::quick_slot) {
+        const Action action = event.of_spells ? Action::quick_spell : Action::quick_item;
+        guarded("[ACTION][ERR]", [&] { play().ask(action, event.button); });
     }
 }
 
@@ -248,7 +303,9 @@ void PlayScreen::update(Tick now, Size size) {
         return panels_->over_fight.update(now);
     }
     panels_->bar.hide(panels_->first_run.grip() != Grip::closed);
+    play().layout.modal = stack().strongest_grip() == Grip::modal;
     stack().update(now);
+    walk_keys_.set_axis(panels_->touch.axis());
     if (!stack().may_walk()) walk_keys_.release();
     play().world.set_attention(stack().attention());
     play().world.update(now, size, walk_keys_.direction());
@@ -274,6 +331,7 @@ void PlayScreen::close_panels() {
 
 void PlayScreen::covered() {
     stack().let_go();
+    panels_->touch.lift_all();
     walk_keys_.release();
 }
 

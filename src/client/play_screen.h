@@ -26,6 +26,10 @@ public:
     ~PlayScreen();
 
     void handle(const Event& event, const Pointer& pointer);
+    // False for a finger that is to be the mouse.
+    bool use_finger(const Event& event, const Viewport& viewport);
+    // A fight, or a panel that isn't always there.
+    bool has_step_back() const;
     // The panels first, then the world with the way in which they let the player walk.
     void update(Tick now, Size size);
     void draw(Canvas& canvas, const Pointer& pointer);
@@ -38,6 +42,7 @@ public:
 
 private:
     struct Panels;
+    void hand_out(const Event& event, const Pointer& pointer);
     void close_panels();
 
     const std::unique_ptr<Panels> panels_;

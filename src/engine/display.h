@@ -24,7 +24,8 @@ struct WindowOptions {
     bool opengl_without_card = false; // the processor would draw it, more slowly than our own software does
     bool vsync = true;
     bool resizable = true;
-    bool hidden = false; // for tests and pictures
+    bool hidden = false;  // for tests and pictures
+    bool fingers = false; // it lies on its side, and a finger is reported as nothing but a finger
 };
 
 // One way of bringing a canvas to the screen. Only Window asks for one.
@@ -33,6 +34,8 @@ public:
     virtual ~Display() = default;
     virtual SDL_Window* window() = 0;
     virtual Canvas& canvas() = 0;
+    // The canvas stays the same object, and is black. Throws DisplayError, and is then as it was.
+    virtual void set_logical_size(Size size) = 0;
     // Shows what was drawn at the place that the viewport names, and ends the frame.
     virtual void present(const Viewport& viewport) = 0;
     // Does the same and gives what the whole window shows, bars and all.

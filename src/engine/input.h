@@ -92,7 +92,10 @@ struct Event {
         pad_up,
         pad_axis, // `axis`, and `value` from -1 to 1
         pad_hat,  // `button` is the hat's number, `steps` its direction: up and right are positive
-        resized,  // the window has a new size
+        // Made of a controller's trigger and right stick: `button` is a slot of the bar, from 0. See `of_spells`.
+        quick_slot,
+        resized, // the window has a new size
+        shown,   // it can be seen again
         focus_gained,
         focus_lost,
         to_background, // on phones
@@ -113,6 +116,7 @@ struct Event {
     // A joystick whose layout nobody knows: its buttons and axes have its maker's numbers. All others have those of the
     // usual controller with two sticks.
     bool plain_pad = false;
+    bool of_spells = false; // a quick slot that is none of the things to use up
 };
 
 } // namespace qm

@@ -49,7 +49,10 @@ Event wheel_event(const SDL_MouseWheelEvent& from) {
 }
 
 Event finger_event(Event::Kind kind, const SDL_TouchFingerEvent& from, Size window) {
-    Event event = mouse_event(kind, int(from.x * float(window.w)), int(from.y * float(window.h)));
+    const auto pixel = [](float part, int length) {
+        return part > 0 ? std::min(int(std::min(part, 1.0f) * float(length)), length - 1) : 0;
+    };
+    Event event = mouse_event(kind, pixel(from.x, window.w), pixel(from.y, window.h));
     event.device = from.fingerId;
     return event;
 }
@@ -81,6 +84,9 @@ std::optional<Event> window_event(const SDL_WindowEvent& from) {
             return with(Event::Kind::close_window);
         case SDL_WINDOWEVENT_SIZE_CHANGED:
             return with(Event::Kind::resized);
+        case SDL_WINDOWEVENT_RESTORED:
+        case SDL_WINDOWEVENT_SHOWN:
+            return with(Event::Kind::shown);
         case SDL_WINDOWEVENT_FOCUS_GAINED:
             return with(Event::Kind::focus_gained);
         case SDL_WINDOWEVENT_FOCUS_LOST:
@@ -167,9 +173,11 @@ std::optional<Event> InputDevices::translate(const SDL_Event& e, Size window) {
             return finger_event(Kind::finger_up, e.tfinger, window);
         case SDL_WINDOWEVENT:
             return window_event(e.window);
+        case SDL_APP_WILLENTERBACKGROUND:
         case SDL_APP_DIDENTERBACKGROUND:
             return with(Kind::to_background);
         case SDL_APP_WILLENTERFOREGROUND:
+        case SDL_APP_DIDENTERFOREGROUND:
             return with(Kind::to_foreground);
         case SDL_CONTROLLERDEVICEADDED:
             return add_pad(e.cdevice.which, false);

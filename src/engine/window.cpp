@@ -7,7 +7,21 @@
 
 namespace qm {
 
+namespace {
+
+void ask_for_fingers() {
+    // Otherwise each tap would come twice, and so would each click.
+    SDL_SetHintWithPriority(SDL_HINT_TOUCH_MOUSE_EVENTS, "0", SDL_HINT_OVERRIDE);
+    SDL_SetHintWithPriority(SDL_HINT_MOUSE_TOUCH_EVENTS, "0", SDL_HINT_OVERRIDE);
+    SDL_SetHint(SDL_HINT_ORIENTATIONS, "LandscapeLeft LandscapeRight");
+    SDL_SetHint(SDL_HINT_ANDROID_TRAP_BACK_BUTTON, "1");
+    SDL_SetHint(SDL_HINT_ANDROID_BLOCK_ON_PAUSE, "0"); // the line is kept alive in the background
+}
+
+} // namespace
+
 Window::Window(WindowOptions options) : options_(std::move(options)) {
+    if (options_.fingers) ask_for_fingers();
     SDL_SetHint("SDL_QUIT_ON_LAST_WINDOW_CLOSE", "0"); // so that it can be told from a signal
     if (SDL_InitSubSystem(SDL_INIT_VIDEO) != 0) throw DisplayError(SDL_GetError());
     if (options_.opengl) opengl_ = guarded("[GL][WARN]", [this] { display_ = open_gl_display(options_); });
@@ -46,6 +60,11 @@ Point Window::pointer() const {
 }
 
 void Window::set_size(Size size) { SDL_SetWindowSize(display_->window(), size.w, size.h); }
+
+void Window::set_logical_size(Size size) {
+    display_->set_logical_size(size);
+    options_.logical = size;
+}
 
 void Window::set_fullscreen(bool on) {
     SDL_SetWindowFullscreen(display_->window(), on ? Uint32(SDL_WINDOW_FULLSCREEN_DESKTOP) : 0);

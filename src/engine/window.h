@@ -37,6 +37,8 @@ public:
 
     void set_scale_mode(ScaleMode mode) { options_.scale_mode = mode; }
     void set_size(Size size);
+    // Of the canvas, which is black afterwards. Throws DisplayError, and keeps the old size then.
+    void set_logical_size(Size size);
     void set_fullscreen(bool on);
     bool fullscreen() const;
     void set_icon(const Image& icon);

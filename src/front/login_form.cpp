@@ -45,7 +45,8 @@ LoginForm::LoginForm(ClientContext& context, ServerLine& line, std::string name)
     const auto remembered = remembered_name(context.settings.save_folder);
     remembers_ = remembered.has_value();
     if (name.empty()) name = remembered.value_or("");
-    chosen_ = name.empty() ? Part::name : Part::password;
+    // A phone's keyboard would cover half the form: it comes with the first tap into a field.
+    if (!context.settings.mobile) chosen_ = name.empty() ? Part::name : Part::password;
     name_ = TextField(TextField::Kind::plain, std::move(name));
 }
 
@@ -110,6 +111,7 @@ void LoginForm::handle(const Event& event, const Pointer& pointer) {
         if (chosen_) press(*chosen_);
         return;
     }
+    if (event.kind == Event::Kind::to_background) chosen_.reset();
     if (TextField* field = chosen_field(); field && field->handle(event)) return;
     if (event.kind != Event::Kind::key_down) return;
     switch (event.key) {

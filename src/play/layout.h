@@ -9,6 +9,8 @@ namespace qm {
 // Where the fixtures stand in this frame, so that other panels can keep clear of them. Each fixture writes its own
 // place in its `update`.
 struct Layout {
+    static constexpr Rect MINIMAP{16, 16, 176, 176};
+
     Size screen;
     int bar_top = 0;       // 0: there is no bar
     int touch_top = 0;     // of the row of round buttons; 0: there is none
@@ -16,6 +18,8 @@ struct Layout {
     int speech_top = 0;    // of a spoken line with its speaker's face; 0: nobody speaks
     int banner_bottom = 0; // 0: nothing is announced
     int status_bottom = 0; // of the status message below it; 0: there is none
+    Rect chat;             // empty while it takes no press
+    bool modal = false;    // a panel has the player all to itself
 
     // The first row, from `y` on, that no notice covers.
     int below_notices(int y) const { return std::max({y, banner_bottom + 6, status_bottom + 6}); }

@@ -6,6 +6,18 @@
 #include "rules/field_spells.h"
 
 namespace qm {
+namespace {
+
+// A screen with more pixels has smaller ones.
+double boosted_ui_scale(const ClientContext& client) {
+    const Size window = client.window.size();
+    const Viewport viewport = client.window.viewport();
+    const double boost =
+        std::max(std::min(window.w / 1280.0, window.h / 768.0), std::min(viewport.scale_x(), viewport.scale_y()));
+    return std::clamp(client.settings.touch_ui_scale * std::clamp(boost, 1.0, 1.8), 0.85, 2.2);
+}
+
+} // namespace
 
 Play::Play(ClientContext& client, World& shown, const Surroundings& surroundings, Asker asker)
     : context(client),
@@ -13,6 +25,8 @@ Play::Play(ClientContext& client, World& shown, const Surroundings& surroundings
       type(client.type),
       world(shown),
       around(surroundings),
+      mobile(client.settings.mobile),
+      ui_scale(boosted_ui_scale(client)),
       icons(client.assets),
       layout{.screen = client.window.canvas().size()},
       player_(client.net.roster().local()),

@@ -32,6 +32,9 @@ public:
     World& world;
     // What levelling and dressing need, and the chance of all that a panel rolls.
     const Surroundings around;
+    // Played with fingers, and how much larger than usual that makes what they press.
+    const bool mobile;
+    const double ui_scale;
     Icons icons;
     Layout layout;
 

@@ -18,7 +18,7 @@ public:
         } else if (event.kind == Event::Kind::key_up) {
             std::erase(down_, event.key);
             std::erase(latched_, event.key);
-        } else if (event.kind == Event::Kind::focus_lost) {
+        } else if (event.kind == Event::Kind::focus_lost || event.kind == Event::Kind::to_background) {
             // The window hears no key going up while another one has the keyboard.
             down_.clear();
             latched_.clear();

@@ -13,6 +13,15 @@ inline Key newly_pressed(const Event& event) { return event.repeated ? Key::none
 constexpr bool confirms(Key key) { return key == Key::enter || key == Key::keypad_enter || key == Key::space; }
 constexpr bool cancels(Key key) { return key == Key::escape || key == Key::backspace; }
 
+inline bool is_finger(const Event& event) {
+    return event.kind == Event::Kind::finger_down || event.kind == Event::Kind::finger_move ||
+           event.kind == Event::Kind::finger_up;
+}
+// Whatever is down now may never be reported as let go.
+inline bool lets_all_go(const Event& event) {
+    return event.kind == Event::Kind::focus_lost || event.kind == Event::Kind::to_background;
+}
+
 inline bool is_left_press(const Event& event) { return event.kind == Event::Kind::mouse_down && event.button == 1; }
 inline bool is_right_press(const Event& event) { return event.kind == Event::Kind::mouse_down && event.button == 3; }
 

@@ -26,6 +26,10 @@ void Screens::handle(const Event& event, const Viewport& viewport) {
     if (!swallowed && !open_.empty()) open_.back()->handle(event, {pointer_, viewport});
 }
 
+bool Screens::use_finger(const Event& event, const Viewport& viewport) {
+    return !open_.empty() && open_.back()->use_finger(event, viewport);
+}
+
 void Screens::update(Tick now, Size size) {
     for (ModalScreen* screen : open_) screen->update(now, size);
 }

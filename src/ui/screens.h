@@ -20,6 +20,10 @@ public:
     virtual ~ModalScreen() = default;
 
     virtual void handle(const Event&, const Pointer&) {}
+    // A finger that it doesn't use comes to `handle` as the mouse.
+    virtual bool use_finger(const Event&, const Viewport&) { return false; }
+    // Whether something is open that the Back button of a phone would close.
+    virtual bool has_step_back() const { return false; }
     virtual void update(Tick, Size) {}
     virtual void draw(Canvas& canvas, const Pointer& pointer) = 0;
     // The place of the field that text goes to. On phones the keyboard keeps clear of it.
@@ -69,6 +73,8 @@ public:
     }
 
     void handle(const Event& event, const Viewport& viewport);
+    bool use_finger(const Event& event, const Viewport& viewport);
+    bool has_step_back() const { return !open_.empty() && open_.back()->has_step_back(); }
     void update(Tick now, Size size);
     void draw(Canvas& canvas, const Viewport& viewport);
     std::optional<Rect> text_field() const;

@@ -17,6 +17,15 @@
 //     see TEXT                frames until such a text is on the screen
 //     texts                   prints all that are
 //     wheel ROWS
+//     plug [NAME] / unplug    a controller, or a plain joystick of this name
+//     button NAME [down|up]   a, b, x, y, start, lb, rb, up, down, left, right, or a number; else pressed and let go
+//     stick left|right X Y    from -1 to 1, right and down
+//     trigger left|right N    from 0 to 1
+//     hat X Y
+//     finger ID down|move|up X Y    these and the next are for QM_MOBILE_MODE=1
+//     tap X Y / tap TEXT
+//     background / foreground / close
+//     window WIDTH HEIGHT
 //     step COUNT [MS]         so many frames, each so much later than the last one (16)
 //     live MS                 frames for so long by the real clock, as those who meet on one server need them
 //     until form|game|offline frames until it is so
@@ -47,6 +56,7 @@
 #include "base/log.h"
 #include "base/settings.h"
 #include "tools/recording_system.h"
+#include "tools/devices.h"
 #include "tools/server_process.h"
 #include "tools/windowless_client.h"
 
@@ -91,6 +101,12 @@ ClientSettings settings_for(const Wishes& wishes, RecordingSystem& played) {
     settings.window.window = wishes.window;
     if (!wishes.logical.empty()) settings.window.logical = wishes.logical;
     return settings;
+}
+
+int button_named(const std::string& name) {
+    const std::string_view names[] = {"a", "b", "x", "y", "", "", "start", "", "", "lb", "rb", "up", "down", "left", "right"};
+    const auto found = std::find(std::begin(names), std::end(names), name);
+    return found == std::end(names) ? std::stoi(name) : int(found - names);
 }
 
 class Play {
@@ -250,10 +266,63 @@ private:
             wait_for("form");
         } else if (name == "memory") {
             print_memory();
-        } else {
+        } else if (!step_with_pad(name, words) && !step_with_screen(name, words)) {
             std::getline(words >> std::ws, rest);
             step_in_play(name, rest);
         }
+    }
+
+    // These two say whether the step is one of theirs.
+    bool step_with_pad(const std::string& name, std::istream& words) {
+        const std::string_view steps[] = {"plug", "unplug", "button", "stick", "trigger", "hat"};
+        if (std::find(std::begin(steps), std::end(steps), name) == std::end(steps)) return false;
+        if (name != "plug" && !pad_) throw BadStep("no controller is plugged in");
+        std::string word;
+        float x = 0, y = 0;
+        if (name == "plug") {
+            std::getline(words >> std::ws, word);
+            pad_.emplace(client_, word);
+        } else if (name == "unplug") {
+            pad_.reset();
+            client_.frame();
+        } else if (name == "button") {
+            std::string how;
+            words >> word >> how;
+            how.empty() ? pad_->press(button_named(word)) : pad_->hold(button_named(word), how == "down");
+        } else if (name == "hat") {
+            words >> x >> y;
+            pad_->hat(int(x), int(y));
+        } else {
+            words >> word >> x >> y;
+            const auto side = word == "left" ? Controller::left_side : Controller::right_side;
+            name == "stick" ? pad_->stick(side, x, y) : pad_->trigger(side, x);
+        }
+        return true;
+    }
+
+    bool step_with_screen(const std::string& name, std::istream& words) {
+        std::string word;
+        Point at;
+        if (name == "finger") {
+            int finger = 0;
+            words >> finger >> word >> at.x >> at.y;
+            Touchscreen screen(client_);
+            word == "down" ? screen.down(finger, at) : word == "up" ? screen.up(finger, at) : screen.move(finger, at);
+        } else if (name == "tap") {
+            std::getline(words >> std::ws, word);
+            Touchscreen screen(client_);
+            std::istringstream(word) >> at.x >> at.y ? screen.tap(at) : screen.tap(word);
+        } else if (name == "window") {
+            words >> at.x >> at.y;
+            resize_window(client_, {at.x, at.y});
+        } else if (name == "background" || name == "foreground") {
+            change_window(client_, name == "background" ? WindowChange::background : WindowChange::foreground);
+        } else if (name == "close") {
+            change_window(client_, WindowChange::close);
+        } else {
+            return false;
+        }
+        return true;
     }
 
     void step_in_play(const std::string& name, const std::string& rest) {
@@ -304,6 +373,7 @@ private:
     std::vector<std::string> sent_;
     RecordingSystem played_;
     WindowlessClient client_;
+    std::optional<Controller> pad_;
 };
 
 } // namespace

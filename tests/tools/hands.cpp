@@ -9,7 +9,16 @@ namespace qm {
 
 using Kind = Event::Kind;
 
-std::vector<Event> Hands::take_events() { return std::exchange(events_, {}); }
+std::vector<Event> Hands::take_events() {
+    if (listens_) {
+        for (Event& event : context().window.events()) give(std::move(event));
+    }
+    return std::exchange(events_, {});
+}
+
+void Hands::listen_to_window() {
+    if (!std::exchange(listens_, true)) context().window.events(); // those so far may be another client's
+}
 
 void Hands::key_down(Key key, bool ctrl) { give({.kind = Kind::key_down, .key = key, .ctrl = ctrl}); }
 void Hands::key_repeats(Key key) { give({.kind = Kind::key_down, .key = key, .repeated = true}); }

@@ -25,6 +25,8 @@ public:
     // --- These wait for the next frame. ---
 
     void give(Event event) { events_.push_back(std::move(event)); }
+    // From now on each frame also gets what the window reports: see devices.h.
+    void listen_to_window();
     void key_down(Key key, bool ctrl = false);
     // What a key that is held sends again and again.
     void key_repeats(Key key);
@@ -71,6 +73,7 @@ private:
     void use_pointer(Event::Kind kind, Point at, int button);
 
     std::vector<Event> events_;
+    bool listens_ = false;
 };
 
 } // namespace qm

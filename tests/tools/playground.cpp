@@ -28,11 +28,13 @@ ServerSettings server_settings() {
 
 fs::path save_folder_of(Table& table, const std::string& name) { return table.folder / "clients" / name; }
 
-ClientSettings client_settings(const fs::path& save_folder) {
+ClientSettings client_settings(const fs::path& save_folder, Size phone) {
+    setenv("QM_MOBILE_MODE", phone.empty() ? "0" : "1", 1);
     setenv("SDL_VIDEODRIVER", "dummy", 0);
     setenv("QM_USE_OPENGL", "0", 0);
     setenv("QM_SAVE_DIR", save_folder.c_str(), 1);
     ClientSettings settings = ClientSettings::from_environment();
+    settings.window.window = phone;
     settings.window.hidden = true;
     settings.window.vsync = false;
     return settings;
@@ -73,9 +75,9 @@ struct Playground::Parts {
 };
 
 struct Guest::Client {
-    Client(Table& table, const std::string& name)
+    Client(Table& table, const std::string& name, Size phone)
         : seat(seat_of(table, name)),
-          context(client_settings(save_folder_of(table, name)), nullptr,
+          context(client_settings(save_folder_of(table, name), phone), nullptr,
                   {[&table] { return table.now.tick; }, [&table] { return table.now.wall; }}) {}
 
     void put(BadLine::Way way, const json::object& packet, const Guest& guest, Tick now) {
@@ -126,6 +128,7 @@ void Playground::pass(std::chrono::milliseconds time) {
                 guest.client_->loop.frame(events);
             } else {
                 guest.client_->loop.turn();
+                if (guest.client_->loop.in_background()) continue;
                 context.screens.update(table().now.tick, context.window.canvas().size());
             }
         }
@@ -144,7 +147,7 @@ Guest::Guest(Playground& ground, const std::string& name, const std::function<vo
 Guest::~Guest() = default;
 
 void Guest::log_in() {
-    client_ = std::make_unique<Client>(ground_.table(), name_);
+    client_ = std::make_unique<Client>(ground_.table(), name_, ground_.phone_);
     Client& client = *client_;
     net().watch_sending([this, &client](const json::object& packet) {
         client.sent.push_back(packet);

@@ -36,6 +36,8 @@ public:
     Playground();
     ~Playground();
 
+    // Those who join from now on play in mobile mode, on a screen of so many pixels. Without any, on the desktop again.
+    void use_phones(Size screen) { phone_ = screen; }
     // Registers and logs in. `prepare` makes the character that the server has by then. He has seen the first-run
     // sheet, unless the options that `prepare` gives him say otherwise.
     Guest& join(const std::string& name, const std::function<void(Player&)>& prepare = {});
@@ -51,6 +53,7 @@ private:
     friend class Guest;
     struct Parts;
     std::unique_ptr<Parts> parts_;
+    Size phone_;
 };
 
 // One player at his client. Each of his frames is one for everybody, so without a delay the server's answer to a key or

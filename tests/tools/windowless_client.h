@@ -40,7 +40,7 @@ public:
 
     void frame(std::chrono::milliseconds step = 16ms) override {
         draw(step);
-        context_.window.present();
+        if (!loop_.in_background()) context_.window.present();
     }
     // Says whether it came true within so many seconds.
     bool frames_until(const std::function<bool()>& done, int seconds = 20, std::chrono::milliseconds step = 16ms) {

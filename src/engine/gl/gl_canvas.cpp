@@ -69,6 +69,24 @@ GlCanvas::~GlCanvas() {
     delete_buffers();
 }
 
+void GlCanvas::reset(Size new_size) {
+    const auto take = [this](Size wanted) {
+        set_size(wanted);
+        make_buffers();
+        begin_frame();
+        clear();
+    };
+    const Size before = size();
+    finish_frame();
+    delete_buffers();
+    try {
+        take(new_size);
+    } catch (const DisplayError&) {
+        take(before);
+        throw;
+    }
+}
+
 void GlCanvas::make_buffers() {
     glGenTextures(1, &frame_);
     glBindTexture(GL_TEXTURE_2D, frame_);

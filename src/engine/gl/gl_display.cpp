@@ -60,6 +60,7 @@ public:
 
     SDL_Window* window() override { return window_.get(); }
     Canvas& canvas() override { return *canvas_; }
+    void set_logical_size(Size size) override { canvas_->reset(size); }
 
     void present(const Viewport& viewport) override {
         paint(viewport);

@@ -43,6 +43,15 @@ public:
     SDL_Window* window() override { return window_.get(); }
     Canvas& canvas() override { return canvas_; }
 
+    void set_logical_size(Size size) override {
+        Texture frame = make_texture(SDL_TEXTUREACCESS_STREAMING, size);
+        if (!frame) throw DisplayError(SDL_GetError());
+        frame_ = std::move(frame);
+        enlarged_.reset();
+        canvas_.reset(size);
+        canvas_.clear();
+    }
+
     void present(const Viewport& viewport) override {
         paint(viewport);
         SDL_RenderPresent(renderer_.get());

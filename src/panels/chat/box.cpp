@@ -30,7 +30,9 @@ ChatBox::ChatBox(Play& play)
       view_(history_, play.net.roster(), font_, play.icons),
       input_(font_),
       colours_(play.net, font_),
-      toasts_(font_) {}
+      toasts_(font_) {
+    if (play.mobile) placement_.move_beside(Layout::MINIMAP); // its usual corner is the left thumb's
+}
 
 // ---- Hidden, shown and typing ---------------------------------------------------------------------------------------
 
@@ -38,6 +40,14 @@ Grip ChatBox::grip() const { return input_.typing() ? Grip::modal : shown_ ? Gri
 
 std::optional<Rect> ChatBox::text_field() const {
     return input_.typing() ? std::optional(InputLine::bar(rect())) : std::nullopt;
+}
+
+// Hidden, it comes back when its place is pressed, unless that place is another panel's for now.
+bool ChatBox::takes_presses() const { return shown_ || !play_.layout.modal; }
+
+void ChatBox::resize(const Rect& wanted) {
+    placement_.resize(wanted);
+    show();
 }
 
 void ChatBox::show() {
@@ -83,6 +93,7 @@ void ChatBox::update(Tick now) {
 
     const Size screen = play_.context.window.canvas().size();
     placement_.fit(screen);
+    play_.layout.chat = takes_presses() ? rect() : Rect();
     lay_out_tabs();
     input_.lay_out(rect(), screen);
     colours_.lay_out(rect(), screen);
@@ -158,6 +169,7 @@ bool ChatBox::handle_key(const Event& event) {
 // ---- The pointer ----------------------------------------------------------------------------------------------------
 
 bool ChatBox::handle(const Event& event, const Pointer& pointer) {
+    if (!takes_presses() && !pressed_) return false;
     switch (event.kind) {
         case Event::Kind::key_down:
         case Event::Kind::text:

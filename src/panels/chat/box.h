@@ -20,6 +20,7 @@ public:
     void next_tab();
     enum class Scroll { page_up, page_down, oldest, newest };
     void scroll(Scroll where);
+    void resize(const Rect& wanted);
 
     Grip grip() const override;
     bool handle(const Event& event, const Pointer& pointer) override;
@@ -30,6 +31,7 @@ public:
 
 private:
     const Rect& rect() const { return placement_.rect(); }
+    bool takes_presses() const;
     void show();
     void hide();
     void add_message(ChatMessage message, Tick heard);

@@ -19,6 +19,18 @@ void ChatPlacement::fit(Size screen) {
     clamp_to_screen();
 }
 
+void ChatPlacement::move_beside(const Rect& other) {
+    rect_.x = other.right() + std::max(10, other.w * 6 / 100);
+    rect_.y = other.y;
+    clamp_to_screen();
+}
+
+void ChatPlacement::resize(const Rect& wanted) {
+    hold_.reset();
+    rect_ = centred({std::max(wanted.w, SMALLEST.w), std::max(wanted.h, SMALLEST.h)}, wanted.centre());
+    clamp_to_screen();
+}
+
 void ChatPlacement::grab(Point at) {
     hold_ = Hold{at, rect_, at.x >= rect_.right() - EDGE, at.y >= rect_.bottom() - EDGE};
     if (!hold_->resizes()) return log_line("[CHAT][DRAG][START] offset=({},{})", at.x - rect_.x, at.y - rect_.y);

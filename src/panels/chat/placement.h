@@ -15,6 +15,9 @@ public:
 
     const Rect& rect() const { return rect_; }
     void fit(Size screen);
+    void move_beside(const Rect& other);
+    // As near to this as its least size and the screen allow, around the same middle. The pointer loses its hold.
+    void resize(const Rect& wanted);
 
     // The pointer takes hold of the box, moves, and lets go.
     void grab(Point at);

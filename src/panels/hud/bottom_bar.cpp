@@ -77,7 +77,7 @@ void BottomBar::draw(Canvas& canvas, const Pointer& pointer) {
     draw_glass_panel(canvas, bar(), {.shadow = false});
     draw_condition(canvas);
     draw_experience(canvas);
-    draw_menu_button(canvas, pointer);
+    if (!play_.mobile) draw_menu_button(canvas, pointer); // there the right thumb's buttons lie, with one for the menu
     draw_slots(canvas, pointer);
 }
 
@@ -140,7 +140,9 @@ void BottomBar::draw_condition(Canvas& canvas) const {
     constexpr int GAUGES = 150;
     const Player& me = play_.player();
     const Font& font = play_.type.small;
-    const Rect strip{bar().right() - MARGIN - STRIP.w, bar().y - STRIP_GAP - STRIP.h, STRIP.w, STRIP.h};
+    const Rect strip = play_.mobile
+                           ? Rect{MARGIN, bar().centre().y - STRIP.h / 2, STRIP.w, STRIP.h}
+                           : Rect{bar().right() - MARGIN - STRIP.w, bar().y - STRIP_GAP - STRIP.h, STRIP.w, STRIP.h};
     canvas.fill_round(strip, {8, 14, 36, 225}, 6);
     canvas.frame(strip, Rgba(menu::MUTED, 200), 1, 6);
 

@@ -9,7 +9,7 @@
 namespace qm {
 namespace {
 
-constexpr Rect PANEL{16, 16, 176, 176}, MAP_ROOM = PANEL.inset(6);
+constexpr Rect PANEL = Layout::MINIMAP, MAP_ROOM = PANEL.inset(6);
 constexpr double LEAST_ZOOM = 0.75, MOST_ZOOM = 4, ZOOM_STEP = 0.2;
 constexpr Rgb EDGE{170, 198, 222};
 constexpr Rgba BLOCKED{14, 20, 26}, WILD{70, 112, 80}, WALKABLE{58, 78, 98};
@@ -21,6 +21,20 @@ constexpr Dot TOWNSMAN{{110, 220, 255}, {8, 12, 16}}, OTHER{{255, 226, 92}, {18,
 constexpr Dot OWN{{255, 92, 92}, {10, 10, 12}};
 
 int times(int length, double factor) { return std::max(1, static_cast<int>(round_even(length * factor))); }
+
+// The two buttons that zoom, one below the other.
+struct ZoomButtons {
+    int side, margin, gap;
+    int reach; // how far beside one a press still counts
+};
+
+ZoomButtons zoom_buttons(const Play& play) {
+    if (!play.mobile) return {17, 7, 4, 2};
+    const auto scaled = [&](int length, double part) { return times(length, std::max(1.0, part * play.ui_scale)); };
+    const int side = bound(times(PANEL.w, std::max(1.0, 0.92 * play.ui_scale) / 7), 20, 34);
+    const int target = std::max(side + 10, std::min(56, scaled(42, 0.9)));
+    return {side, std::max(6, scaled(6, 0.8)), std::max(6, scaled(5, 0.8)), (target - side + 1) / 2};
+}
 
 // Where somebody is, from 0 to 1 across the map.
 PointF part_of_map(const MapDocument& map, Tile tile, PointF offset) {
@@ -124,18 +138,21 @@ void Minimap::draw(Canvas& canvas, const Pointer& pointer) {
 }
 
 void Minimap::draw_buttons(Canvas& canvas, const Pointer& pointer) {
-    constexpr int SIDE = 17, MARGIN = 7, GAP = 4, STROKE = 2, STROKE_LENGTH = 9;
+    const auto [side, margin, gap, reach] = zoom_buttons(play_);
+    const int stroke = std::max(2, side / 9), length = (side + 1) / 2;
     constexpr Rgba STROKES{230, 238, 248};
     buttons_.clear();
-    Rect button{PANEL.right() - MARGIN - SIDE, PANEL.y + MARGIN, SIDE, SIDE};
+    Rect button{PANEL.right() - margin - side, PANEL.y + margin, side, side};
     for (const double step : {ZOOM_STEP, -ZOOM_STEP}) {
-        const Rect target = button.inset(-GAP / 2);
+        // Between the two, each has its half.
+        const Rect target{button.x - reach, button.y - (step > 0 ? reach : gap / 2), side + 2 * reach,
+                          side + reach + gap / 2};
         canvas.fill_round(button, pointer.on(target) ? Rgba(40, 56, 76) : Rgba(12, 18, 26), 4);
         canvas.frame(button, EDGE, 1, 4);
-        canvas.fill(centred({STROKE_LENGTH, STROKE}, button.centre()), STROKES);
-        if (step > 0) canvas.fill(centred({STROKE, STROKE_LENGTH}, button.centre()), STROKES);
+        canvas.fill(centred({length, stroke}, button.centre()), STROKES);
+        if (step > 0) canvas.fill(centred({stroke, length}, button.centre()), STROKES);
         buttons_.add(target, step);
-        button.y += SIDE + GAP;
+        button.y += side + gap;
     }
 }
 

@@ -12,9 +12,11 @@
 namespace qm {
 namespace {
 
-constexpr Rect LIST{30, 60, 320, MenuEntry::USUAL};
 constexpr int VIEW_LEFT = 370, HEADER = 28;
 constexpr int ROOM_TOP = HEADER + 12, ROOM_SIDE = 20;
+
+// On a phone it makes way for the D-pad below it.
+Rect list_panel(const Play& play) { return {30, play.mobile ? 8 : 60, 320, MenuEntry::USUAL}; }
 
 Rect room_in(const Rect& panel) {
     return {panel.x + ROOM_SIDE, panel.y + ROOM_TOP, panel.w - 2 * ROOM_SIDE, panel.h - ROOM_TOP};
@@ -115,10 +117,10 @@ bool MainMenu::handle_list_pointer(const Event& event, const Pointer& pointer) {
     if (event.kind != Event::Kind::mouse_move && event.kind != Event::Kind::mouse_down) return false;
     const std::optional<std::size_t> row = rows_.at(pointer.at, pointer.viewport);
     if (row && std::exchange(chosen_, *row) != *row) play_.sound("menu_move");
-    if (!is_left_press(event) || pointer.logical().x > LIST.right()) return false;
+    if (!is_left_press(event) || pointer.logical().x > list_panel(play_).right()) return false;
     if (row) {
         enter_chosen();
-    } else {
+    } else if (!play_.mobile) { // a thumb that misses the D-pad wants no such thing
         play_.sound("menu_cancel");
         close();
     }
@@ -137,14 +139,16 @@ Rect MainMenu::view_panel() const {
     const Size screen = play_.layout.screen;
     const int width = screen.w - 10 - VIEW_LEFT;
     const int wanted = std::max(menu_entries()[*shown_].height, ROOM_TOP + view().wanted_height(width - 2 * ROOM_SIDE));
-    return {VIEW_LEFT, LIST.y, width, std::min({wanted, MenuEntry::TALL, screen.h - LIST.y - 8})};
+    const int top = list_panel(play_).y;
+    return {VIEW_LEFT, top, width, std::min({wanted, MenuEntry::TALL, screen.h - top - 8})};
 }
 
 void MainMenu::draw(Canvas& canvas, const Pointer& pointer) {
     canvas.fill(canvas.area(), {0, 0, 0, 160});
-    draw_frame(canvas, LIST);
+    const Rect list = list_panel(play_);
+    draw_frame(canvas, list);
     draw_list(canvas);
-    draw_season_corner(canvas, play_, LIST);
+    draw_season_corner(canvas, play_, list);
     if (shown_) {
         const Rect panel = view_panel();
         const Font& font = play_.type.menu;
@@ -153,7 +157,7 @@ void MainMenu::draw(Canvas& canvas, const Pointer& pointer) {
                     {panel.centre().x, panel.y + HEADER / 2 - font.height() / 2}, menu::MUTED, Align::centre);
         view().draw(canvas, room_in(panel), pointer);
     }
-    draw_forecast(canvas, play_, LIST, pointer);
+    draw_forecast(canvas, play_, list, pointer);
 }
 
 void MainMenu::draw_list(Canvas& canvas) {
@@ -163,7 +167,7 @@ void MainMenu::draw_list(Canvas& canvas) {
     for (std::size_t row = 0; is_listed(row); ++row) {
         const MenuEntry& entry = menu_entries()[row];
         const std::string label = upper(entry.words()) + (is_locked(row) ? fmt::format(" (LV{})", entry.level) : "");
-        const Point at{LIST.x + 34, LIST.y + 44 + static_cast<int>(row) * pitch};
+        const Point at = list_panel(play_).at() + Point{34, 44 + static_cast<int>(row) * pitch};
         const Rect pill{at.x - 12, at.y - 3, std::min(280, font.width(label) + 28), font.height() + 6};
         if (row == chosen_) menu::mark_chosen(canvas, play_, font, pill, {at.x - 6, at.y + font.height() / 2});
         menu::write(canvas, font, label, at, is_locked(row) ? menu::DIM : row == chosen_ ? menu::TEXT : menu::MUTED);
