@@ -4,6 +4,7 @@
 #include "base/asset_pack.h"
 #include "base/assets.h"
 #include "base/temp_folder.h"
+#include "tools/devices.h"
 #include "tools/server_process.h"
 #include "tools/windowless_client.h"
 #include "world/small_town.h"
@@ -98,6 +99,39 @@ TEST_F(ClientTest, ANewCharacterIsWhatWasChosenAndIsRemembered) {
             EXPECT_THAT(read_file(folder / file).value_or(""), testing::Not(testing::HasSubstr(PASSWORD))) << file;
         }
     }
+}
+
+TEST_F(ClientTest, AControllerMakesACharacter) {
+    Controller pad(*client_);
+    client_->type("Gwen");
+    pad.press(Controller::down);
+    client_->type(PASSWORD);
+    using enum Controller::Button;
+    for (const auto button : {down, down, down, a, right, a, right, a, a}) pad.press(button);
+    ASSERT_TRUE(comes_in());
+    EXPECT_EQ(me()->jobclass, "Mage");
+}
+
+TEST_F(ClientTest, FingersMakeACharacterAndCallTheKeyboard) {
+    setenv("QM_MOBILE_MODE", "1", 1);
+    start();
+    unsetenv("QM_MOBILE_MODE");
+    Touchscreen glass(*client_);
+    const auto keyboard_is_up = [&] { return client_->context().screens.text_field().has_value(); };
+    const auto tap_below = [&](const char* label) { glass.tap(client_->place_of(label).value().at() + Point{9, 40}); };
+    ASSERT_TRUE(client_->frames_until([&] { return client_->shows("Username"); }));
+    EXPECT_FALSE(keyboard_is_up());
+    tap_below("Username");
+    EXPECT_TRUE(keyboard_is_up());
+    client_->type("Hana");
+    change_window(*client_, WindowChange::background);
+    change_window(*client_, WindowChange::foreground);
+    EXPECT_FALSE(keyboard_is_up());
+    tap_below("Password");
+    client_->type(PASSWORD);
+    for (const char* text : {"Register", "Continue", "Thief", "Confirm"}) glass.tap(text);
+    ASSERT_TRUE(comes_in());
+    EXPECT_EQ(me()->jobclass, "Thief");
 }
 
 TEST_F(ClientTest, TheFormOutlivesTheServer) {
