@@ -10,6 +10,7 @@
 #include "panels/hud/minimap.h"
 #include "panels/menu/skills_view.h"
 #include "play/actions.h"
+#include "panels/touch/touch_controls.h"
 #include "play/play.h"
 #include "rules/fixed_abilities.h"
 #include "tools/altered_data.h"
@@ -172,20 +173,8 @@ const Row ROWS[] = {
      }},
 };
 
-// Says whether its quiet frames made nothing.
-bool measure(const Row& row) {
-    Playground ground;
-    Guest& guest = ground.join(Playground::MASTER);
-    row.open(ground, guest);
-    ClientContext& context = guest.context();
-    Canvas& canvas = context.window.canvas();
-    const auto draw_all = [&] { context.screens.draw(canvas, context.window.viewport()); };
-    const auto made = [&] { return Image::made() + context.fonts.rendered(); };
-
-    // The map bakes what lies just out of sight a little at a time.
-    for (int i = 0; i < 60; ++i) guest.frame();
-    const double town = best_time([&] { guest.play().world.draw(canvas); }, 200);
-    report(row.what, best_time(draw_all, 200), "the town alone", town, row.allowed);
+bool is_quiet(Guest& guest) {
+    const auto made = [&] { return Image::made() + guest.context().fonts.rendered(); };
     const auto made_in_10_frames = [&] {
         const std::uint64_t before = made();
         for (int i = 0; i < 10; ++i) guest.frame();
@@ -195,6 +184,22 @@ bool measure(const Row& row) {
     const std::uint64_t fewest = std::min({made_in_10_frames(), made_in_10_frames()});
     if (fewest > 0) fmt::print("    10 quiet frames made {} images and texts\n", fewest);
     return fewest == 0;
+}
+
+// Says whether its quiet frames made nothing.
+bool measure(const Row& row) {
+    Playground ground;
+    Guest& guest = ground.join(Playground::MASTER);
+    row.open(ground, guest);
+    ClientContext& context = guest.context();
+    Canvas& canvas = context.window.canvas();
+    const auto draw_all = [&] { context.screens.draw(canvas, context.window.viewport()); };
+
+    // The map bakes what lies just out of sight a little at a time.
+    for (int i = 0; i < 60; ++i) guest.frame();
+    const double town = best_time([&] { guest.play().world.draw(canvas); }, 200);
+    report(row.what, best_time(draw_all, 200), "the town alone", town, row.allowed);
+    return is_quiet(guest);
 }
 
 // Of a whole frame, after `fill` has given a panel so much to show.
@@ -255,6 +260,27 @@ void measure_nodes() {
     report("a view of 100 swaying nodes", time_with(100), "without them", bare, 2);
 }
 
+// Says whether its quiet frames made nothing.
+bool measure_touch_controls() {
+    Playground ground;
+    ground.use_phones({2400, 1080});
+    Guest& guest = ground.join("Bob");
+    ClientContext& context = guest.context();
+    Canvas& canvas = context.window.canvas();
+    for (int i = 0; i < 60; ++i) guest.frame();
+
+    // Those of the play screen can't be left out, so a second set tells their share.
+    TouchControls controls(guest.play(), {[] { return TouchControls::Situation(); }, {}, {}});
+    controls.update(context.clock.tick());
+    const auto draw_controls = [&] {
+        controls.row().draw(canvas, {});
+        controls.draw(canvas, {});
+    };
+    const double all = best_time([&] { context.screens.draw(canvas, context.window.viewport()); }, 200);
+    report("a phone's frame", all, "without the touch controls", all - best_time(draw_controls, 200), 1.3);
+    return is_quiet(guest);
+}
+
 void measure_miniature() {
     set_log_sink([](std::string_view) {});
     const Assets assets = Assets::find();
@@ -274,6 +300,7 @@ void measure_miniature() {
 int main() {
     bool quiet = true;
     for (const Row& row : ROWS) quiet = measure(row) && quiet;
+    quiet = measure_touch_controls() && quiet;
     measure_long_lists();
     measure_opening_of_skills();
     measure_nodes();

@@ -23,11 +23,15 @@ Size mobile_logical_size(Size window, Size base) {
     return {width + width % 2, base.h};
 }
 
-LifeCycle::LifeCycle(ClientContext& context) : context_(context) {
+LifeCycle::LifeCycle(ClientContext& context) 
+    : context_(context), immersive_(*context.settings.system, context.settings.mobile) {
     const ClientSettings& settings = context.settings;
+    log_line("[INIT][RUNTIME] platform={} android_runtime={} mobile_mode={}", settings.system->name(), settings.android,
+             settings.mobile);
     if (!settings.mobile) return;
     log_line("[MOBILE] enabled touch profile (target_fps={}, low_fx={})", settings.frame_limit, settings.light_effects);
-    ask_for_full_screen("display-init");
+    if (!settings.window.hidden) context.window.set_fullscreen(true);
+    immersive_.request("display-init", context.clock.tick());
     refresh_picture("display-init", {});
 }
 
@@ -47,7 +51,7 @@ std::optional<Event> LifeCycle::handle(const Event& event, Tick now) {
         case Kind::focus_gained:
         case Kind::shown:
         case Kind::resized:
-            ask_for_full_screen("focus-gained");
+            immersive_.request("focus-gained", now);
             return event;
         default:
             break;
@@ -76,7 +80,7 @@ void LifeCycle::go_to_background() {
 }
 
 void LifeCycle::come_to_foreground(Tick now) {
-    ask_for_full_screen("foreground");
+    immersive_.request("foreground", now);
     if (!std::exchange(in_background_, false)) return;
     log_line("[MOBILE][LIFECYCLE] -> foreground");
     if (now < next_forced_refresh_) return;
@@ -103,10 +107,6 @@ void LifeCycle::refresh_picture(std::string_view reason, Tick now) {
     }
     log_line("[MOBILE][RESUME] display refresh reason={} logical={}x{} window={}x{}", reason, size.w, size.h, window.w,
              window.h);
-}
-
-void LifeCycle::ask_for_full_screen(std::string_view) {
-    if (!context_.settings.window.hidden && !context_.window.fullscreen()) context_.window.set_fullscreen(true);
 }
 
 } // namespace qm

@@ -3,6 +3,7 @@
 #include <optional>
 #include <string_view>
 
+#include "app/immersive_screen.h"
 #include "base/clock.h"
 #include "engine/input.h"
 
@@ -31,9 +32,9 @@ private:
     void come_to_foreground(Tick now);
     void refresh_picture(std::string_view reason, Tick now);
     Size wanted_size() const;
-    void ask_for_full_screen(std::string_view reason);
 
     ClientContext& context_;
+    ImmersiveScreen immersive_;
     bool in_background_ = false;
     Tick next_refresh_{}, next_forced_refresh_{};
     Tick back_guard_until_{};

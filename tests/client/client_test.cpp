@@ -113,6 +113,7 @@ TEST_F(ClientTest, AControllerMakesACharacter) {
 }
 
 TEST_F(ClientTest, FingersMakeACharacterAndCallTheKeyboard) {
+    fs::copy(QM_SOURCE_DIR "/data/fonts", data_ / "fonts"); // what is to be tapped is found by its words
     setenv("QM_MOBILE_MODE", "1", 1);
     start();
     unsetenv("QM_MOBILE_MODE");

@@ -159,7 +159,10 @@ TEST_P(AnEvening, SheOpensEveryViewBuysAStarAndLeaves) {
     }
     open_view("skills");
     const Tally before = ann.me().skill_tree_ranks;
-    confirm();
+    for (const Direction way : WAYS) { // she has the first star already
+        step(way);
+        confirm();
+    }
     EXPECT_NE(ann.me().skill_tree_ranks, before);
     close_menu();
 
