@@ -226,7 +226,14 @@ struct PlayScreen::Panels {
                 .menu_open = menu.grip() != Grip::closed,
                 .in_combat = fights,
                 .navigates = fights || !stack.may_walk(),
-                .row_rests = stack.strongest_grip() == Grip::modal};
+                .row_rests = stack.strongest_grip() == Grip::modal && !open_book()};
+    }
+
+    // By its button in the utility row.
+    std::optional<TouchButton> open_book() const {
+        if (leaderboard.grip() != Grip::closed) return TouchButton::leaderboard;
+        if (codex.grip() != Grip::closed) return TouchButton::codex;
+        return std::nullopt;
     }
 
     void press(TouchButton button) {
@@ -235,7 +242,13 @@ struct PlayScreen::Panels {
                                                                : TouchPlace::elsewhere;
         if (button == TouchButton::interact && premium_shop.grip() != Grip::closed) return; // Return would close it
         const TouchMeaning meaning = meaning_of(button, place);
-        if (meaning.only_its_action) return ask_for_key(meaning.key);
+        if (meaning.only_its_action) {
+            // A book makes way for whatever else the row opens, and its own button closes it.
+            const std::optional<TouchButton> book = button >= TouchButton::chat ? open_book() : std::nullopt;
+            if (book) stack.back();
+            if (book != button) ask_for_key(meaning.key);
+            return;
+        }
         for (const Event::Kind kind : {Event::Kind::key_down, Event::Kind::key_up}) {
             screen.hand_out({.kind = kind, .key = meaning.key}, {.viewport = play.context.window.viewport()});
         }

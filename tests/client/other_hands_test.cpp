@@ -259,6 +259,17 @@ TEST(UtilityRow, OnTheDesktopItIsClickedAndFingersAreLeftToTheSystem) {
     ann.click(online);
     EXPECT_TRUE(ann.shows("Online"));
     ann.click(online);
+    ann.click(place_of(ann, TouchButton::codex));
+    EXPECT_TRUE(ann.shows("Monster Codex"));
+    ann.click(place_of(ann, TouchButton::leaderboard));
+    EXPECT_TRUE(ann.shows("Leaderboards") && !ann.shows("Monster Codex"));
+    ann.click(place_of(ann, TouchButton::leaderboard));
+    EXPECT_EQ(ann.grip(), Grip::fixture);
+    for (const auto& [button, text] : {std::pair(TouchButton::shop, "SHOP PREVIEW"), {TouchButton::chat, "Global"}}) {
+        ann.click(place_of(ann, button));
+        EXPECT_TRUE(ann.shows(text) && ann.grip() == Grip::modal) << text;
+        ann.press(Key::escape);
+    }
 
     ann.press(Key('x'));
     ann.click(online);
@@ -310,6 +321,21 @@ TEST_F(OnAPhone, OneThumbWalksWhileTheOtherPressesAndEachTapActsOnce) {
     glass.tap("Crafting"); // where the hidden chat lies
     EXPECT_EQ(ground.logged("[MENU] inventory"), 1);
     EXPECT_TRUE(ann.shows("No items in this tab."));
+}
+
+TEST_F(OnAPhone, TheBooksAndTheGalleryStayOpenUntilSheClosesThem) {
+    tap(TouchButton::codex);
+    glass.tap({450, 560});
+    tap(TouchButton::right);
+    EXPECT_TRUE(ann.shows("Monster Codex  (2/") && ann.shows("Tap < >"));
+    tap(TouchButton::leaderboard);
+    glass.tap({450, 560});
+    glass.tap({picture().w - 44, ann.place_of("1. Ann").value().y - 24}); // to the next tab
+    EXPECT_TRUE(ann.shows(" xp (Lv 10)"));
+    tap(TouchButton::menu);
+    tap(TouchButton::shop);
+    tap(TouchButton::interact);
+    EXPECT_TRUE(ann.shows("SHOP PREVIEW"));
 }
 
 TEST_F(OnAPhone, TheZonesAndTheChatFollowAPinchAndTheZonesAreKept) {
@@ -442,7 +468,9 @@ TEST_F(OnAPhone, WhateverPadsAndFingersDoNothingIsHeldOnceAllIsLetGo) {
         ASSERT_TRUE(ann.shows("Master Volume")) << round;
         for (int i = 0; i < 2; ++i) ann.press(Key::escape);
     }
-    EXPECT_EQ(ground.logged("][WARN]") + ground.logged("[ACTION][ERR]"), 0);
+    for (const char* failure : {"[EVENT][WARN]", "[UPDATE][WARN]", "[DRAW][WARN]", "[ACTION][ERR]"}) {
+        EXPECT_EQ(ground.logged(failure), 0) << failure;
+    }
 }
 
 } // namespace

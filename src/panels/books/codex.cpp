@@ -6,6 +6,7 @@
 
 #include "app/client_context.h"
 #include "base/numbers.h"
+#include "panels/books/touch_page.h"
 #include "play/play.h"
 #include "ui/panel_parts.h"
 #include "ui/presses.h"
@@ -16,10 +17,14 @@ namespace qm {
 namespace {
 
 constexpr Size PANEL{980, 640};
-constexpr int HEADER = 42, MARGIN = 16, GAP = 12;
-constexpr int COLUMNS = 3, ROWS = 2, PER_PAGE = COLUMNS * ROWS;
-constexpr int PORTRAIT = 64;
 constexpr int BAR_HEIGHT = 20, BAR_TEXT_SIZE = 16;
+constexpr int ROWS = 2;
+struct Measures {
+    int header, margin, gap, columns, portrait;
+};
+constexpr Measures USUAL{42, 16, 12, 3, 64}, FOR_FINGERS{46, 14, 10, 2, 72};
+const Measures& measures_of(const Play& play) { return has_touch_layout(play) ? FOR_FINGERS : USUAL; }
+
 // The first size counts in which all drops fit on their card.
 constexpr int DROP_SIZES[] = {20, 18, 16, 14, 13, 12, 11};
 
@@ -45,6 +50,11 @@ int draw_help(Canvas& canvas, const Font& font, Point at) {
         at.x = place.right() + piece.gap_after;
     }
     return at.y + height;
+}
+
+int draw_touch_help(Canvas& canvas, const Font& font, Point at) {
+    canvas.text(font, "Tap < > or swipe wheel to change pages", at, {180, 190, 205});
+    return at.y + font.height();
 }
 
 void draw_portrait(Canvas& canvas, const Image& picture, const Rect& square, bool known) {
@@ -103,15 +113,18 @@ void MonsterCodex::open() {
     open_ = true;
 }
 
-int MonsterCodex::total_pages() const { return std::max(1, (int(entries_.size()) + PER_PAGE - 1) / PER_PAGE); }
+int MonsterCodex::per_page() const { return measures_of(play_).columns * ROWS; }
+
+int MonsterCodex::total_pages() const { return std::max(1, (int(entries_.size()) + per_page() - 1) / per_page()); }
 
 void MonsterCodex::turn(int pages) { page_ = floor_mod(page_ + pages, total_pages()); }
 
 bool MonsterCodex::handle(const Event& event, const Pointer& pointer) {
     const Key key = arrow_key(pressed(event));
     const int wheel = event.kind == Event::Kind::wheel ? event.steps.y : 0;
-    // A press beside the book closes it.
-    const Spot spot = is_left_press(event) ? spots_.at(event.at, pointer.viewport).value_or(Spot::close) : Spot::panel;
+    // A press beside the book closes it, but not a thumb that has missed its button.
+    const Spot beside = play_.mobile ? Spot::panel : Spot::close;
+    const Spot spot = is_left_press(event) ? spots_.at(event.at, pointer.viewport).value_or(beside) : Spot::panel;
     if (key == Key::left || key == Key::page_up || wheel > 0 || spot == Spot::previous) {
         turn(-1);
     } else if (key == Key::right || key == Key::page_down || wheel < 0 || spot == Spot::next) {
@@ -128,21 +141,23 @@ bool MonsterCodex::handle(const Event& event, const Pointer& pointer) {
 
 void MonsterCodex::draw(Canvas& canvas, const Pointer& pointer) {
     const Font& font = play_.type.text;
-    const Rect panel = play_.layout.above_bar(PANEL);
+    const bool touch = has_touch_layout(play_);
+    const auto [header, margin, gap, columns, portrait] = measures_of(play_);
+    const Rect panel = touch ? touch_page(canvas.size()) : play_.layout.above_bar(PANEL);
     const Framed frame =
         draw_titled_frame(canvas, font, panel, fmt::format("Monster Codex  ({}/{})", page_ + 1, total_pages()), pointer,
-                          {.header = HEADER, .title = {255, 235, 180}});
+                          {.header = header, .title = {255, 235, 180}});
     spots_.clear();
     spots_.add(panel, Spot::panel);
     spots_.add(frame.close, Spot::close);
     draw_page_buttons(canvas, frame.close, pointer);
 
-    const int top = draw_help(canvas, font, {panel.x + MARGIN, frame.inside.y}) + 8;
-    const Size card{(panel.w - 2 * MARGIN - GAP * (COLUMNS - 1)) / COLUMNS,
-                    (panel.bottom() - MARGIN - top - GAP * (ROWS - 1)) / ROWS};
-    const int first = page_ * PER_PAGE;
-    for (int i = 0; i < PER_PAGE && first + i < std::ssize(entries_); ++i) {
-        const Point at{panel.x + MARGIN + i % COLUMNS * (card.w + GAP), top + i / COLUMNS * (card.h + GAP)};
+    const int top = (touch ? draw_touch_help : draw_help)(canvas, font, {panel.x + margin, frame.inside.y}) + 8;
+    const Size card{(panel.w - 2 * margin - gap * (columns - 1)) / columns,
+                    (panel.bottom() - margin - top - gap * (ROWS - 1)) / ROWS};
+    const int first = page_ * per_page();
+    for (int i = 0; i < per_page() && first + i < std::ssize(entries_); ++i) {
+        const Point at{panel.x + margin + i % columns * (card.w + gap), top + i / columns * (card.h + gap)};
         draw_card(canvas, entries_[std::size_t(first + i)], {at.x, at.y, card.w, card.h});
     }
 }
@@ -165,7 +180,8 @@ void MonsterCodex::draw_card(Canvas& canvas, const CodexEntry& entry, const Rect
     canvas.frame(card, {70, 75, 90}, 1, 10);
     const Clip within(canvas, card.inset(1));
 
-    const Rect portrait{card.centre().x - PORTRAIT / 2, card.y + 8, PORTRAIT, PORTRAIT};
+    const int side = measures_of(play_).portrait;
+    const Rect portrait{card.centre().x - side / 2, card.y + 8, side, side};
     draw_portrait(canvas, pictures_.get(entry.model), portrait, known);
     canvas.text(font, ellipsize(font, known ? entry.name : "???", card.w - 12),
                 {card.centre().x, portrait.bottom() + 4}, {230, 230, 240}, Align::centre);
@@ -182,6 +198,9 @@ void MonsterCodex::draw_card(Canvas& canvas, const CodexEntry& entry, const Rect
 void MonsterCodex::draw_drops(Canvas& canvas, const CodexEntry& entry, const Rect& room) const {
     const Font& usual = play_.type.text;
     if (entry.drops.empty()) return canvas.text(usual, "Drops: None", room.at(), {170, 175, 185});
+    if (has_touch_layout(play_)) {
+        return canvas.text(usual, ellipsize(usual, "Drops: " + entry.drops.front(), room.w), room.at(), {185, 190, 210});
+    }
     canvas.text(usual, "Drops:", room.at(), {200, 200, 200});
 
     Point at = room.at() + Point{2, usual.height() + 2};

@@ -9,7 +9,7 @@
 
 namespace qm {
 
-// A book of all monsters, six cards to a page. A card shows a shadow until the player has beaten a hundred of the kind.
+// A book of all monsters, a few cards to a page. A card shows a shadow until the player has beaten a hundred of the kind.
 class MonsterCodex final : public Panel {
 public:
     explicit MonsterCodex(Play& play);
@@ -25,6 +25,7 @@ public:
 private:
     enum class Spot { panel, close, previous, next };
 
+    int per_page() const;
     int total_pages() const;
     // Over either cover to the other one.
     void turn(int pages);

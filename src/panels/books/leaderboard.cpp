@@ -7,6 +7,7 @@
 #include "base/text.h"
 #include "characters/snapshot.h"
 #include "net/network_client.h"
+#include "panels/books/touch_page.h"
 #include "play/actions.h"
 #include "play/play.h"
 #include "rules/leaderboard.h"
@@ -120,6 +121,7 @@ bool Leaderboards::handle_key(const Event& event) {
 
 void Leaderboards::click(const Event& event, const Pointer& pointer) {
     const std::optional<Spot> spot = spots_.at(event.at, pointer.viewport);
+    if (!spot && play_.mobile) return; // a thumb has missed its button
     if (!spot || spot->kind == Spot::close) return back();
     if (spot->kind == Spot::scroll) rows_.scroll(spot->number);
     if (spot->kind != Spot::tab) return;
@@ -135,7 +137,8 @@ void Leaderboards::draw(Canvas& canvas, const Pointer& pointer) {
     int width = 44;
     for (const Ranking& ranking : rankings_) width += font.width(labels.emplace_back(ranking.title)) + 12;
 
-    const Rect panel = play_.layout.above_bar({std::max(LEAST_WIDTH, width), HEIGHT});
+    const bool touch = has_touch_layout(play_);
+    const Rect panel = touch ? touch_page(canvas.size()) : play_.layout.above_bar({std::max(LEAST_WIDTH, width), HEIGHT});
     const std::string title = title_at(play_.net.wall_time(), play_.net.panels().leaderboard);
     const Framed frame = draw_titled_frame(canvas, font, panel, title, pointer, {.title = {255, 235, 180}});
     spots_.clear();
@@ -144,11 +147,22 @@ void Leaderboards::draw(Canvas& canvas, const Pointer& pointer) {
 
     const std::vector<Rect> tabs = draw_tabs(canvas, font, frame.inside, labels, tab_, pointer);
     for (std::size_t i = 0; i < tabs.size(); ++i) spots_.add(tabs[i], {Spot::tab, int(i)});
-    const int top = tabs.back().bottom() + 10;
-    draw_rows(canvas, {frame.inside.x, top, frame.inside.w, frame.inside.bottom() - top});
+    int top = tabs.back().bottom() + 10;
+    if (touch) {
+        draw_arrow(canvas, "<", {panel.x + 26, top + 12}, {Spot::tab, tab_ - 1}, pointer);
+        top = draw_arrow(canvas, ">", {panel.right() - 26, top + 12}, {Spot::tab, tab_ + 1}, pointer).bottom() + 8;
+    }
+    draw_rows(canvas, {frame.inside.x, top, frame.inside.w, frame.inside.bottom() - top}, pointer);
 }
 
-void Leaderboards::draw_rows(Canvas& canvas, const Rect& room) {
+Rect Leaderboards::draw_arrow(Canvas& canvas, std::string_view label, Point centre, Spot spot, const Pointer& pointer) {
+    const Rect button = centred(small_button_size(play_.type.menu, label), centre);
+    draw_small_button(canvas, play_.type.menu, button, label, {210, 210, 220}, pointer.on(button));
+    spots_.add(button, spot);
+    return button;
+}
+
+void Leaderboards::draw_rows(Canvas& canvas, const Rect& room, const Pointer& pointer) {
     const Font& font = play_.type.menu;
     const Ranking& ranking = rankings_[std::size_t(tab_)];
     const int step = font.height() + 8;
@@ -168,6 +182,9 @@ void Leaderboards::draw_rows(Canvas& canvas, const Rect& room) {
     draw_scroll_bar(canvas, track, rows_.thumb(track));
     spots_.add(room, {Spot::scroll, 1});
     spots_.add({room.x, room.y, room.w, room.h / 2}, {Spot::scroll, -1});
+    if (!has_touch_layout(play_) || rows_.thumb(track).empty()) return;
+    draw_arrow(canvas, "^", {track.x, track.y + 11}, {Spot::scroll, -1}, pointer);
+    draw_arrow(canvas, "v", {track.x, track.bottom() - 11}, {Spot::scroll, 1}, pointer);
 }
 
 } // namespace qm

@@ -35,7 +35,9 @@ private:
     void show_tab(int tab);
     bool handle_key(const Event& event);
     void click(const Event& event, const Pointer& pointer);
-    void draw_rows(Canvas& canvas, const Rect& room);
+    // Returns its place.
+    Rect draw_arrow(Canvas& canvas, std::string_view label, Point centre, Spot spot, const Pointer& pointer);
+    void draw_rows(Canvas& canvas, const Rect& room, const Pointer& pointer);
 
     bool open_ = false;
     Tick asked_;
