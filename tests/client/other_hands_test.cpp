@@ -29,6 +29,7 @@ void hurt_cleric(Player& player) {
     player.level = player.skill_points_total = 10;
     player.hp = 5;
     player.mp = 40;
+    player.gold = 5'000;
     spend_skill_point(player, "Warm Hands");
     player.inventory = {};
     player.inventory.add(*find_item("Potion"), 2);
@@ -180,6 +181,17 @@ TEST_P(AnEvening, SheOpensEveryViewBuysAStarAndLeaves) {
     confirm();
     ground.pass(100ms);
     EXPECT_TRUE(ann.has_left());
+}
+
+TEST_P(AnEvening, SheBuysOneThingInAShop) {
+    ann.talk_to("Corl");
+    const std::int64_t gold = ann.me().gold;
+    confirm(); // "Buy"
+    step(Direction::down);
+    confirm();
+    EXPECT_LT(ann.me().gold, gold);
+    EXPECT_EQ(ann.me().inventory.stacks.size(), 2u);
+    close_menu();
 }
 
 TEST_P(AnEvening, SheDrinksHealsAFriendAndWinsAFight) {
