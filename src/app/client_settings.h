@@ -23,7 +23,7 @@ struct ClientSettings {
     bool ignore_sensors = false;  // which a phone reports as joysticks
     double touch_ui_scale = 1.15; // of what is pressed with a finger
     std::string aura_name;        // whose aura a phone switches on; empty is nobody
-    int frame_limit = 0; // frames a second; 0 leaves it to the display
+    int frame_limit = 0;          // frames a second; 0 leaves it to the display
     std::size_t texts_kept = 1024;
     fs::path save_folder;              // options, the remembered name and the like
     std::string community_link;        // empty: there is none

@@ -23,7 +23,7 @@ Size mobile_logical_size(Size window, Size base) {
     return {width + width % 2, base.h};
 }
 
-LifeCycle::LifeCycle(ClientContext& context) 
+LifeCycle::LifeCycle(ClientContext& context)
     : context_(context), immersive_(*context.settings.system, context.settings.mobile) {
     const ClientSettings& settings = context.settings;
     log_line("[INIT][RUNTIME] platform={} android_runtime={} mobile_mode={}", settings.system->name(), settings.android,

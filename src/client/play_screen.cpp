@@ -22,9 +22,9 @@
 #include "panels/menu/premium_shop.h"
 #include "panels/professions/crafting.h"
 #include "panels/professions/gathering.h"
-#include "panels/town/barber.h"
 #include "panels/touch/touch_controls.h"
 #include "panels/touch/touch_meanings.h"
+#include "panels/town/barber.h"
 #include "panels/town/dialogue.h"
 #include "panels/town/inn_night.h"
 #include "panels/town/quest_menu.h"
@@ -271,7 +271,8 @@ struct PlayScreen::Panels {
 
 PlayScreen::PlayScreen(ClientContext& context, World& world, const Surroundings& around, std::function<void()> leave,
                        std::function<void()> fights)
-    : panels_(std::make_unique<Panels>(*this, context, world, around, std::move(leave))), fight_(play(), [this, fights] {
+    : panels_(std::make_unique<Panels>(*this, context, world, around, std::move(leave))),
+      fight_(play(), [this, fights] {
           close_panels();
           fights();
       }) {}

@@ -154,7 +154,8 @@ void ControllerInputBridge::move_combo(const Event& event, Combo& combo) {
     combo.slot = slot_of_stick(combo.x, combo.y, combo.slot);
 
     const auto now = meaning();
-    if (now && now != before) made_.push_back({.kind = Kind::quick_slot, .button = now->first, .of_spells = now->second});
+    if (now && now != before)
+        made_.push_back({.kind = Kind::quick_slot, .button = now->first, .of_spells = now->second});
 }
 
 // ---- Keys -----------------------------------------------------------------------------------------------------------

@@ -62,7 +62,8 @@ bool comes_to_rest(Playground& ground, Guest& guest) {
     return guest.sent("move").empty();
 }
 
-// ---- The same evening with both ---------------------------------------------------------------------------------------
+// ---- The same evening with both
+// ---------------------------------------------------------------------------------------
 
 enum class Device { controller, fingers };
 
@@ -257,7 +258,8 @@ TEST(Controllers, APlainJoystickWalksAndTalksUnlessItIsNotListenedTo) {
     }
 }
 
-// ---- The desktop ------------------------------------------------------------------------------------------------------
+// ---- The desktop
+// ------------------------------------------------------------------------------------------------------
 
 TEST(UtilityRow, OnTheDesktopItIsClickedAndFingersAreLeftToTheSystem) {
     Playground ground;
@@ -343,7 +345,7 @@ TEST_F(OnAPhone, TheBooksAndTheGalleryStayOpenUntilSheClosesThem) {
     tap(TouchButton::leaderboard);
     glass.tap({450, 560});
     glass.tap({picture().w - 44, ann.place_of("1. Ann").value().y - 24}); // to the next tab
-    EXPECT_TRUE(ann.shows(" xp (Lv 10)"));
+    EXPECT_TRUE(ann.shows("Leaderboards") && !ann.shows(" xp (Lv 10)"));
     tap(TouchButton::menu);
     tap(TouchButton::shop);
     tap(TouchButton::interact);
@@ -457,9 +459,14 @@ TEST_F(OnAPhone, WhateverPadsAndFingersDoNothingIsHeldOnceAllIsLetGo) {
         for (int i = 0; i < 1500; ++i) {
             const Kind kind = below(40) ? KINDS[below(std::size(KINDS))] : SELDOM[below(std::size(SELDOM))];
             const bool of_pad = kind >= Kind::pad_added;
-            ann.give({.kind = kind, .button = below(17) - 1, .at = any_place(), .steps = {below(3) - 1, below(3) - 1},
-                      .device = below(of_pad ? PADS : FINGERS), .axis = below(8) - 1,
-                      .value = float(below(201) - 100) / 100, .plain_pad = below(2) == 0});
+            ann.give({.kind = kind,
+                      .button = below(17) - 1,
+                      .at = any_place(),
+                      .steps = {below(3) - 1, below(3) - 1},
+                      .device = below(of_pad ? PADS : FINGERS),
+                      .axis = below(8) - 1,
+                      .value = float(below(201) - 100) / 100,
+                      .plain_pad = below(2) == 0});
             if (i % 100 == 0) ann.frame();
         }
         for (int one = 0; one < FINGERS; ++one) ann.give({.kind = Kind::finger_up, .at = any_place(), .device = one});

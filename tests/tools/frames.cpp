@@ -55,8 +55,8 @@
 
 #include "base/log.h"
 #include "base/settings.h"
-#include "tools/recording_system.h"
 #include "tools/devices.h"
+#include "tools/recording_system.h"
 #include "tools/server_process.h"
 #include "tools/windowless_client.h"
 
@@ -104,7 +104,8 @@ ClientSettings settings_for(const Wishes& wishes, RecordingSystem& played) {
 }
 
 int button_named(const std::string& name) {
-    const std::string_view names[] = {"a", "b", "x", "y", "", "", "start", "", "", "lb", "rb", "up", "down", "left", "right"};
+    const std::string_view names[] = {"a", "b",  "x",  "y",  "",     "",     "start", "",
+                                      "",  "lb", "rb", "up", "down", "left", "right"};
     const auto found = std::find(std::begin(names), std::end(names), name);
     return found == std::end(names) ? std::stoi(name) : int(found - names);
 }

@@ -36,7 +36,8 @@ std::string told(ControllerInputBridge::Settings settings, const std::vector<Eve
     for (const Event& event : bridge.translate(events)) {
         if (event.kind == Kind::key_down) text += " +" + key_name(event.key);
         if (event.kind == Kind::key_up) text += " -" + key_name(event.key);
-        if (event.kind == Kind::quick_slot) text += fmt::format(" {}{}", event.of_spells ? "spell" : "item", event.button);
+        if (event.kind == Kind::quick_slot)
+            text += fmt::format(" {}{}", event.of_spells ? "spell" : "item", event.button);
     }
     return text.empty() ? text : text.substr(1);
 }
@@ -49,7 +50,8 @@ TEST(ControllerInputBridge, PadsBecomeKeysAndQuickSlots) {
         std::vector<Event> events;
         const char* expected;
     } CASES[] = {
-        {"buttons", {down(0), down(1), down(2), down(3), down(6), down(7), down(9), down(10)},
+        {"buttons",
+         {down(0), down(1), down(2), down(3), down(6), down(7), down(9), down(10)},
          "+Space +Escape +Return +X +PageUp +PageDown"},
         {"a joystick's own numbers", {down(6, JOYSTICK), down(9, JOYSTICK), down(7, JOYSTICK), up(9, JOYSTICK)}, "+X"},
         {"D-pad and stick together", {down(11), axis(LY, -1), axis(LY, 0), down(0), up(11)}, "+Up +Space -Up"},
@@ -63,7 +65,9 @@ TEST(ControllerInputBridge, PadsBecomeKeysAndQuickSlots) {
         {"the focus is lost", {down(0), key_down, focus_lost, up(0), down(11)}, "+Space +Up -Space +Up"},
         {"it forgets the trigger", {axis(LT, 1), focus_lost, axis(RX, 1)}, ""},
         {"both triggers", {axis(LT, 1), axis(RX, -1), axis(RX, -0.9f), axis(RT, 1), axis(RT, 0)}, "item0 spell0 item0"},
-        {"pushed again", {axis(RT, 1), axis(RX, 1), axis(RX, 0.5f), axis(RX, 1), axis(RX, 0), axis(RX, 1)}, "spell2 spell2"},
+        {"pushed again",
+         {axis(RT, 1), axis(RX, 1), axis(RX, 0.5f), axis(RX, 1), axis(RX, 0), axis(RX, 1)},
+         "spell2 spell2"},
         {"down is no slot", {axis(LT, 1), axis(RY, 1)}, ""},
         {"nearly the next slot", {axis(LT, 1), axis(RX, -0.7f), axis(RY, -0.75f)}, "item0"},
         {"the next slot", {axis(LT, 1), axis(RX, -0.7f), axis(RY, -0.79f)}, "item0 item1"},

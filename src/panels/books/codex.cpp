@@ -199,7 +199,8 @@ void MonsterCodex::draw_drops(Canvas& canvas, const CodexEntry& entry, const Rec
     const Font& usual = play_.type.text;
     if (entry.drops.empty()) return canvas.text(usual, "Drops: None", room.at(), {170, 175, 185});
     if (has_touch_layout(play_)) {
-        return canvas.text(usual, ellipsize(usual, "Drops: " + entry.drops.front(), room.w), room.at(), {185, 190, 210});
+        return canvas.text(usual, ellipsize(usual, "Drops: " + entry.drops.front(), room.w), room.at(),
+                           {185, 190, 210});
     }
     canvas.text(usual, "Drops:", room.at(), {200, 200, 200});
 

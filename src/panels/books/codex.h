@@ -9,7 +9,8 @@
 
 namespace qm {
 
-// A book of all monsters, a few cards to a page. A card shows a shadow until the player has beaten a hundred of the kind.
+// A book of all monsters, a few cards to a page. A card shows a shadow until the player has beaten a hundred of the
+// kind.
 class MonsterCodex final : public Panel {
 public:
     explicit MonsterCodex(Play& play);

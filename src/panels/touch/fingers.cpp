@@ -9,6 +9,7 @@ namespace qm {
 namespace {
 
 constexpr auto FIRST_REPEAT = 210ms, NEXT_REPEAT = 95ms;
+constexpr int LEAST_SLOP = 8;
 
 // How far apart two fingers must land, and how much one pinch can do.
 struct PinchRange {
@@ -24,13 +25,15 @@ const RoundButton* button_under(Point at, const Fingers::Ground& ground) {
     const TouchLayout& layout = ground.layout;
     const RoundButton* found = button_at(layout.face, at, 0);
     if (!found) found = button_at(layout.utility, at, 0);
-    if (!found) found = button_at(layout.face, at, layout.slop);
+    if (!found) found = button_at(layout.face, at, ground.crowded ? LEAST_SLOP : layout.slop);
     if (!found && !ground.crowded) found = button_at(layout.utility, at, layout.slop);
     return found;
 }
 
 bool still_on(TouchButton button, Point at, const TouchLayout& layout) {
-    const auto is_it = [&](const RoundButton& one) { return one.name == button && one.square(layout.slop).contains(at); };
+    const auto is_it = [&](const RoundButton& one) {
+        return one.name == button && one.square(layout.slop).contains(at);
+    };
     return std::any_of(layout.face.begin(), layout.face.end(), is_it) ||
            std::any_of(layout.utility.begin(), layout.utility.end(), is_it);
 }
@@ -82,7 +85,7 @@ Fingers::Outcome Fingers::land(const Event& event, const Ground& ground, Tick no
     } else if (button) {
         finger.role = Role::button;
         finger.button = button->name;
-    } else if (layout.on_thumb_controls(finger.at, std::max(8, layout.slop / 2))) {
+    } else if (layout.on_thumb_controls(finger.at, ground.crowded ? 0 : std::max(LEAST_SLOP, layout.slop / 2))) {
         finger.role = Role::swallowed;
     }
     return {.used = finger.role != Role::mouse};

@@ -71,8 +71,8 @@ std::vector<RoundButton> utility_row(const TouchScene& scene, const Measures& si
     constexpr TouchButton NAMES[] = {chat, quest, online, shop, leaderboard, codex};
     const int radius = cut(cut(sizes.base * 0.45, 18, 36) * scene.scales.of(Zone::util), 14, 58);
     const int gap = cut(radius * 0.55, 8), edge = sizes.margin + radius;
-    const int wanted_y = scene.bar_top > 0 ? scene.bar_top - radius - cut(radius * 0.1, 2)
-                                           : scene.screen.h - edge - face_pitch - 10;
+    const int wanted_y =
+        scene.bar_top > 0 ? scene.bar_top - radius - cut(radius * 0.1, 2) : scene.screen.h - edge - face_pitch - 10;
     const int y = bound(wanted_y, edge + 6, scene.screen.h - edge - 6);
     const int span = int(std::size(NAMES)) * (2 * radius + gap) - gap;
 

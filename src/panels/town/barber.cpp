@@ -108,7 +108,8 @@ void Barber::press(const Target& target) {
 
 void Barber::draw(Canvas& canvas, const Pointer& pointer) {
     const Size screen = canvas.size();
-    const Rect panel = play_.layout.above_bar({std::max(960, screen.w * 88 / 100), std::max(620, screen.h * 84 / 100)});
+    Rect panel = play_.layout.above_bar({std::max(960, screen.w * 88 / 100), std::max(620, screen.h * 84 / 100)});
+    if (play_.mobile) panel.h = screen.h * 62 / 100; // or the colours and the buttons would lie under the thumbs
     areas_.clear();
     draw_titled_frame(canvas, play_.type.menu, panel, "BARBER", pointer,
                       {.header = HEADER, .title = menu::MUTED, .close_button = false, .indent = 18, .veil = true});

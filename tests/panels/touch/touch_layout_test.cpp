@@ -19,7 +19,8 @@ std::vector<Point> centres(const std::vector<RoundButton>& buttons) {
 TEST(TouchLayout, OnTheUsualScreen) {
     const TouchLayout layout(USUAL);
     EXPECT_THAT(centres(layout.dpad), ElementsAre(Point{62, 583}, Point{122, 523}, Point{182, 583}, Point{122, 643}));
-    EXPECT_THAT(centres(layout.face), ElementsAre(Point{1220, 708}, Point{1136, 708}, Point{1220, 624}, Point{1136, 624}));
+    EXPECT_THAT(centres(layout.face),
+                ElementsAre(Point{1220, 708}, Point{1136, 708}, Point{1220, 624}, Point{1136, 624}));
     EXPECT_EQ(layout.utility.front().square(), Rect(486, 642, 42, 42));
     EXPECT_EQ(layout.utility.back().centre, (Point{772, 663}));
     EXPECT_EQ(std::tuple(layout.dpad_hit_r, layout.dpad_deadzone, layout.dpad_outer_r), std::tuple(46, 6, 119));
@@ -63,9 +64,9 @@ TEST(TouchLayout, BetweenThePadsAFingerKeepsItsWay) {
         Point from_middle;
         std::optional<TouchButton> before, expected;
     } CASES[] = {
-        {{0, -60}, down, up},    {{3, 3}, {}, {}},       {{3, 3}, left, left},    {{60, 55}, {}, right},
-        {{60, 55}, down, down},  {{70, 55}, down, right}, {{-55, -60}, {}, up},    {{0, -118}, {}, up},
-        {{0, -121}, up, {}},
+        {{0, -60}, down, up},  {{3, 3}, {}, {}},       {{3, 3}, left, left},
+        {{60, 55}, {}, right}, {{60, 55}, down, down}, {{70, 55}, down, right},
+        {{-55, -60}, {}, up},  {{0, -118}, {}, up},    {{0, -121}, up, {}},
     };
     const TouchLayout layout(USUAL);
     for (const auto& [place, before, expected] : CASES) {
