@@ -3,6 +3,7 @@
 #include "app/client_context.h"
 #include "base/log.h"
 #include "base/numbers.h"
+#include "base/settings.h"
 #include "ui/presses.h"
 
 namespace qm {
@@ -33,6 +34,12 @@ LifeCycle::LifeCycle(ClientContext& context)
     if (!settings.window.hidden) context.window.set_fullscreen(true);
     immersive_.request("display-init", context.clock.tick());
     refresh_picture("display-init", {});
+    if (!settings.window.opengl && flag_setting("QM_USE_OPENGL", true)) {
+        log_line("[INIT] OpenGL auto-disabled for mobile mode (set QM_USE_OPENGL=1 to force).");
+    }
+    const Size size = context.window.canvas().size(), window = context.window.size();
+    log_line("[INIT][MOBILE] vsync={} logical={}x{} window={}x{} scaled=yes", settings.window.vsync ? "on" : "off",
+             size.w, size.h, window.w, window.h);
 }
 
 std::optional<Event> LifeCycle::handle(const Event& event, Tick now) {

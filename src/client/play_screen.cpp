@@ -247,11 +247,19 @@ struct PlayScreen::Panels {
             const std::optional<TouchButton> book = button >= TouchButton::chat ? open_book() : std::nullopt;
             if (book) stack.back();
             if (book != button) ask_for_key(meaning.key);
-            return;
+            return log_row_button(button);
         }
         for (const Event::Kind kind : {Event::Kind::key_down, Event::Kind::key_up}) {
             screen.hand_out({.kind = kind, .key = meaning.key}, {.viewport = play.context.window.viewport()});
         }
+    }
+
+    void log_row_button(TouchButton button) const {
+        const auto state = [](const Panel& panel) { return panel.grip() == Grip::closed ? "CLOSED" : "OPEN"; };
+        if (button == TouchButton::online) log_line("[ONLINE] panel {} (mobile)", state(online_list));
+        if (button == TouchButton::leaderboard) log_line("[LEADERBOARD] panel {} (mobile)", state(leaderboard));
+        if (button == TouchButton::codex) log_line("[CODEX] panel {} (mobile)", state(codex));
+        if (button == TouchButton::shop) log_line("[PREMIUM] shop opened (mobile)");
     }
 
     void interact() {

@@ -337,6 +337,26 @@ TEST_F(OnAPhone, OneThumbWalksWhileTheOtherPressesAndEachTapActsOnce) {
     EXPECT_TRUE(ann.shows("No items in this tab."));
 }
 
+TEST_F(OnAPhone, TheHiddenChatIsInNobodysWay) {
+    resize_window(ann, {1024, 768});
+    ground.pass(300ms);
+    for (const auto& [answer, packet] : {std::pair("Accept", "friend_accept"), {"Decline", "friend_decline"}}) {
+        ann.hears({{"type", "friend_request"}, {"from", "Bob"}});
+        ann.photograph("phone_request");
+        glass.tap(answer);
+        EXPECT_EQ(ann.sent(packet).size(), 1u) << answer;
+    }
+
+    tap(TouchButton::leaderboard);
+    Guest& bob = ground.join("Bob");
+    bob.press(Key('t'));
+    bob.type("Anybody for the caves?");
+    bob.press(Key::enter);
+    ground.pass(100ms);
+    ann.photograph("phone_toast");
+    EXPECT_GT(ann.place_of("Anybody for").value().y, ann.place_of("1. ").value().bottom());
+}
+
 TEST_F(OnAPhone, TheBooksAndTheGalleryStayOpenUntilSheClosesThem) {
     tap(TouchButton::codex);
     glass.tap({450, 560});

@@ -21,6 +21,15 @@ int floor_of_toasts(const Layout& layout) {
     return layout.speech_top > 0 ? layout.speech_top : layout.bar_top > 0 ? layout.bar_top : layout.screen.h;
 }
 
+// On a phone the box lies where the notices stand, and where large panels have their titles and tabs. The room that
+// those leave free is low down, between the thumbs.
+void draw_toasts_of_phone(Canvas& canvas, const Toasts& toasts, Rect box, const Layout& layout) {
+    const bool makes_way = layout.modal && layout.speech_top == 0;
+    box.y = makes_way ? layout.floor() : layout.below_notices(box.y);
+    if (makes_way) box.x = (layout.screen.w - box.w) / 2;
+    toasts.draw(canvas, box, std::min(layout.floor(), floor_of_toasts(layout)));
+}
+
 } // namespace
 
 ChatBox::ChatBox(Play& play)
@@ -248,6 +257,7 @@ void ChatBox::lay_out_tabs() {
 }
 
 void ChatBox::draw(Canvas& canvas, const Pointer& pointer) {
+    if (!shown_ && play_.mobile) return draw_toasts_of_phone(canvas, toasts_, rect(), play_.layout);
     if (!shown_) return toasts_.draw(canvas, rect(), floor_of_toasts(play_.layout));
     draw_glass_panel(canvas, rect(), {.header = 28});
     draw_panel_veil(canvas, rect());

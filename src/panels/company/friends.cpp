@@ -134,7 +134,10 @@ void FriendsUI::draw_request(Canvas& canvas) {
         font, "Friend request from " + (request.name.empty() ? request.from : request.name), canvas.size().w - 60);
     const int width = std::max(WIDTH, font.width(message) + 40), middle = canvas.size().w / 2;
     // A notice would hide who is asking.
-    const Rect panel{middle - width / 2, play_.layout.below_notices(30), width, 140};
+    Rect panel{middle - width / 2, play_.layout.below_notices(30), width, 140};
+    // So would the chat, which takes the presses on its place even while it is hidden. On a phone that place is here.
+    const Rect& chat = play_.layout.chat;
+    if (!panel.cut(chat).empty() && chat.bottom() + 6 + panel.h <= play_.layout.floor()) panel.y = chat.bottom() + 6;
     draw_glass_with_rule(canvas, panel, HEAD);
     canvas.text(font, message, {middle, panel.y + std::max(4, (HEAD - font.height()) / 2)}, WHITE, Align::centre);
 

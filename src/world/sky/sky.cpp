@@ -2,6 +2,7 @@
 
 #include <utility>
 
+#include "base/log.h"
 #include "base/numbers.h"
 #include "world/camera.h"
 #include "world/world_sounds.h"
@@ -18,6 +19,12 @@ Rect seen_of(Size map, const Camera& camera, Size screen, double zoom) {
     return centred(size, {int(camera.x()), int(camera.y())});
 }
 
+void log_fallback(const MapState& map, const std::string& season) {
+    if (map.nature().dry)
+        return log_line("[MOBILE][WEATHER][FALLBACK] map '{}' excluded -> mode=none", map.id().text());
+    log_line("[MOBILE][WEATHER][FALLBACK] season={} mode={}", season, season == "winter" ? "snow" : "rain");
+}
+
 } // namespace
 
 Sky::Sky(const SkyProfile& profile, std::vector<Size> clouds, Random random)
@@ -31,6 +38,7 @@ Sky::Sky(const SkyProfile& profile, std::vector<Size> clouds, Random random)
 void Sky::update(Tick now, const MapState& map, const Camera& camera, Size screen, WorldSounds& sounds) {
     const double ms = std::chrono::duration<double, std::milli>(now.time_since_epoch()).count();
     const double passed = bound(ms - now_ms_.value_or(ms), 0.0, LONGEST_STEP_MS);
+    if (!now_ms_ && profile_.phone && report_.mode == "none") log_fallback(map, season());
     now_ms_ = ms;
     notice(map);
 
