@@ -318,7 +318,7 @@ private:
     // What wakes up is the character that the server kept.
     void sleep() {
         rest();
-        save(hero_, &innkeeper_);
+        innkeeper_.send({{"data", to_dict(hero_)}});
         const Player before = std::move(hero_);
         hero_ = player_from_dict(parse_json(innkeeper_.ledger).as_object());
         std::vector<std::string> changes;

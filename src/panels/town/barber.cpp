@@ -49,7 +49,7 @@ Rgb Barber::colour() const { return barber_colour(swatch_, play_.player().look.h
 
 void Barber::try_on() {
     Player model = play_.player();
-    model.gear[GearSlot::helmet] = model.gear[GearSlot::vanity_head] = std::nullopt;
+    for (const GearSlot slot : {GearSlot::helmet, GearSlot::vanity_head}) model.gear[slot].reset();
     model.look.hair_style = style().style;
     model.look.hair_color = colour();
     preview_->refresh(model);
