@@ -77,7 +77,7 @@ const std::vector<Thing> THINGS{
     {T::WOODPILE, 46, 8},
 };
 
-const std::vector<Point> LAMPS{{7, 14}, {18, 16}, {25, 16}, {31, 22}, {44, 13}, {51, 18}};
+const std::vector<Point> LAMPS{{7, 14}, {18, 16}, {25, 16}, {31, 22}, {39, 13}, {51, 18}};
 
 }  // namespace
 

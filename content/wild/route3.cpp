@@ -89,7 +89,7 @@ const std::vector<Thing> THINGS{
     {T::GRAVE_CROSS, 35, 41},
     {T::GRAVE_TALL, 32, 43},
     {T::GRAVE, 34, 43},
-    {T::SIGNPOST, 22, 45},
+    {T::SIGNPOST, 26, 45},
     // the hall
     {Art::HORN_PILLAR, 19, 11},
     {Art::HORN_PILLAR, 24, 11},
