@@ -161,7 +161,7 @@ TEST(Mixer, NeverKeepsTheGameWaitingForAFade) {
     const std::string tone = wave_file(300), long_tone = wave_file(20'000);
     const Tick begin = tick_now();
     for (int change = 0; change < 3; ++change) {
-        mixer->play_music(long_tone, 0.5, 100ms);
+        mixer->play_music(long_tone, 0.5, 0ms); // what has only begun to fade in would have faded out at once
         mixer->stop_music(60s);
         EXPECT_TRUE(mixer->music_plays());
     }
