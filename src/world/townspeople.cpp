@@ -74,7 +74,7 @@ void Townsman::stand_at(const Place& there) {
 }
 
 void Townsman::walk_to(Tile next) {
-    if (next_ == next) return;
+    if (next == goal()) return;
     // He may still be on the way to where this step begins.
     if (next_) place.tile = *next_;
     next_ = next;
@@ -134,9 +134,9 @@ void Townspeople::hear(const TownsmanState& state, Arrival arrival) {
     if (!townsman) return;
     townsman->hidden = state.hidden;
     const MapId map = state.place.map.empty() ? townsman->place.map : state.place.map;
-    const Tile from = townsman->place.tile, to = state.place.tile;
-    const bool one_step = map == townsman->place.map && std::abs(to.x - from.x) + std::abs(to.y - from.y) == 1;
-    if (one_step && arrival == Arrival::on_foot) {
+    const Tile from = townsman->goal(), to = state.place.tile;
+    const bool near = map == townsman->place.map && std::abs(to.x - from.x) + std::abs(to.y - from.y) <= 1;
+    if (near && arrival == Arrival::on_foot) {
         townsman->walk_to(to);
     } else {
         townsman->stand_at({map, to});

@@ -25,6 +25,7 @@ public:
     Direction facing = Direction::down;
     bool hidden = false; // at home for the night
 
+    Tile goal() const { return next_.value_or(place.tile); } // where the server has him already
     void stand_at(const Place& there);
     void walk_to(Tile next); // to a neighbouring tile
     void update(Milliseconds passed);

@@ -32,11 +32,19 @@ TEST(Townspeople, StandSpeakAndWalk) {
     town.pass(300ms);
     EXPECT_EQ(tam.place.tile.x, 4);
     EXPECT_EQ(tam.offset(32).x, 0);
-    move_tam(9, 3, "town"); // too far to be a step
+    move_tam(5, 3, "town");
+    town.pass(200ms);
+    move_tam(5, 3, "town"); // told twice
+    EXPECT_NEAR(tam.offset(32).x, 16, 2);
+    move_tam(6, 4, "town"); // before he has arrived
+    town.pass(200ms);
+    EXPECT_EQ(tam.place.tile.x, 5);
+    EXPECT_NEAR(tam.offset(32).x, 16, 2);
+    move_tam(9, 5, "town"); // too far to be a step
     EXPECT_EQ(tam.place.tile.x, 9);
     move_tam(3, 1, "town"); // old news
     EXPECT_EQ(tam.place.tile.x, 9);
-    move_tam(3, 4, "inn");
+    move_tam(3, 6, "inn");
     EXPECT_EQ(tam.place.map, MapId("inn"));
 }
 
