@@ -36,6 +36,10 @@ Tick Play::now() const { return context.clock.tick(); }
 
 void Play::sound(std::string_view stem) const { context.audio.play_sfx(stem); }
 
+void Play::sound_of_closing() const {
+    if (!net.in_fight()) sound("menu_cancel");
+}
+
 bool Play::prepare_spell(const std::string& spell, AimBy by) {
     const std::string fault = player_->in_combat ? std::string(NOT_IN_COMBAT) : fault_in_field_spell(*player_, spell);
     if (!fault.empty()) {

@@ -42,6 +42,8 @@ public:
     const Player& player() const { return *player_; }
     Tick now() const;
     void sound(std::string_view stem) const;
+    // For a panel's step back. A fight that begins closes all panels, and has a sound of its own.
+    void sound_of_closing() const;
     // Is carried out before it returns, unless a modal panel is open: such a one closes itself first. Says which.
     bool ask(Action action, int number = 0) const { return asker_(action, number); }
 

@@ -117,7 +117,15 @@ int MonsterCodex::per_page() const { return measures_of(play_).columns * ROWS; }
 
 int MonsterCodex::total_pages() const { return std::max(1, (int(entries_.size()) + per_page() - 1) / per_page()); }
 
-void MonsterCodex::turn(int pages) { page_ = floor_mod(page_ + pages, total_pages()); }
+void MonsterCodex::turn(int pages) {
+    page_ = floor_mod(page_ + pages, total_pages());
+    play_.sound("menu_move");
+}
+
+void MonsterCodex::back() {
+    open_ = false;
+    play_.sound_of_closing();
+}
 
 bool MonsterCodex::handle(const Event& event, const Pointer& pointer) {
     const Key key = arrow_key(pressed(event));

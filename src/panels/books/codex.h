@@ -21,7 +21,7 @@ public:
     Grip grip() const override { return open_ ? Grip::modal : Grip::closed; }
     bool handle(const Event& event, const Pointer& pointer) override;
     void draw(Canvas& canvas, const Pointer& pointer) override;
-    void back() override { open_ = false; }
+    void back() override;
 
 private:
     enum class Spot { panel, close, previous, next };

@@ -91,7 +91,21 @@ void Leaderboards::show_tab(int tab) { tab_ = std::clamp(tab, 0, int(rankings_.s
 
 // ---- Keys and pointer -----------------------------------------------------------------------------------------------
 
+void Leaderboards::back() {
+    open_ = false;
+    play_.sound_of_closing();
+}
+
 bool Leaderboards::handle(const Event& event, const Pointer& pointer) {
+    const std::pair before{tab_, rows_.first()};
+    const bool used = event.kind == Event::Kind::wheel || event.kind == Event::Kind::mouse_down
+                          ? handle_pointer(event, pointer)
+                          : handle_key(event);
+    if (before != std::pair{tab_, rows_.first()}) play_.sound("menu_move");
+    return used;
+}
+
+bool Leaderboards::handle_pointer(const Event& event, const Pointer& pointer) {
     if (event.kind == Event::Kind::wheel) {
         rows_.scroll(-event.steps.y);
     } else if (is_left_press(event)) {
@@ -99,7 +113,7 @@ bool Leaderboards::handle(const Event& event, const Pointer& pointer) {
     } else if (is_right_press(event)) {
         back();
     } else {
-        return handle_key(event);
+        return false;
     }
     return true;
 }

@@ -22,7 +22,7 @@ public:
     bool handle(const Event& event, const Pointer& pointer) override;
     void update(Tick now) override;
     void draw(Canvas& canvas, const Pointer& pointer) override;
-    void back() override { open_ = false; }
+    void back() override;
 
 private:
     struct Spot {
@@ -33,6 +33,7 @@ private:
     void ask_server();
     void take_rankings();
     void show_tab(int tab);
+    bool handle_pointer(const Event& event, const Pointer& pointer);
     bool handle_key(const Event& event);
     void click(const Event& event, const Pointer& pointer);
     // Returns its place.

@@ -58,6 +58,7 @@ void FriendsUI::respond(bool accepted) {
     play_.net.send({{"type", accepted ? "friend_accept" : "friend_decline"}, {"from", requests.front().from}});
     requests.erase(requests.begin());
     answers_.clear();
+    play_.sound(accepted ? "menu_confirm" : "menu_cancel");
 }
 
 void FriendsUI::back() {
@@ -66,6 +67,7 @@ void FriendsUI::back() {
         respond(false);
     } else {
         open_ = false;
+        play_.sound_of_closing();
     }
 }
 

@@ -25,7 +25,10 @@ void Invitation::update(Tick) {
 
 // Without a `type` the inviter hears nothing.
 void Invitation::answer(std::string_view type) {
-    if (!type.empty()) play_.net.send({{"type", type}, {"from", play_.player().id}, {"to", inviter_}});
+    if (!type.empty()) {
+        play_.net.send({{"type", type}, {"from", play_.player().id}, {"to", inviter_}});
+        type == "party_invite_accept" ? play_.sound("menu_confirm") : play_.sound_of_closing();
+    }
     // Its keys mean something else again.
     if (play_.status().text == question_of(inviter_)) play_.show_party_message("");
     inviter_.clear();

@@ -31,6 +31,11 @@ void OnlineList::toggle() {
     if (open_) refresh();
 }
 
+void OnlineList::back() {
+    open_ = false;
+    play_.sound_of_closing();
+}
+
 void OnlineList::refresh() {
     asked_ = play_.now();
     play_.net.request_player_list();

@@ -15,7 +15,7 @@ public:
     bool handle(const Event& event, const Pointer& pointer) override;
     void update(Tick now) override;
     void draw(Canvas& canvas, const Pointer& pointer) override;
-    void back() override { open_ = false; }
+    void back() override;
 
 private:
     struct Row;

@@ -39,7 +39,12 @@ void PartyMenu::open(const std::string& player_id) {
 
 // When he has left the map, or joined meanwhile, the entry must not become another one under the finger.
 void PartyMenu::update(Tick) {
-    if (offer_ && offer_ != offer_for(other_)) back();
+    if (offer_ && offer_ != offer_for(other_)) offer_ = nullptr;
+}
+
+void PartyMenu::back() {
+    offer_ = nullptr;
+    play_.sound_of_closing();
 }
 
 bool PartyMenu::handle(const Event& event, const Pointer& pointer) {
@@ -49,7 +54,8 @@ bool PartyMenu::handle(const Event& event, const Pointer& pointer) {
         play_.net.send({{"type", offer_->packet}, {"target", other_}});
         play_.show_party_message(fmt::format(fmt::runtime(offer_->done), other->name));
     }
-    back();
+    offer_ = nullptr;
+    play_.sound("menu_confirm");
     return true;
 }
 

@@ -19,7 +19,7 @@ public:
     bool handle(const Event& event, const Pointer& pointer) override;
     void update(Tick now) override;
     void draw(Canvas& canvas, const Pointer& pointer) override;
-    void back() override { offer_ = nullptr; }
+    void back() override;
 
     struct Offer;
 

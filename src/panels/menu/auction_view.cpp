@@ -50,8 +50,10 @@ void AuctionView::closed() {
 }
 
 void AuctionView::refused() {
-    play_.net.panels().market.message =
-        fmt::format("Auction unlocks at lv{} (current lv{}).", LEVEL, play_.player().level);
+    std::string reason = fmt::format("Auction unlocks at lv{} (current lv{}).", LEVEL, play_.player().level);
+    play_.net.panels().market.message = reason;
+    // The auction house has a line for it, but that is behind the door.
+    play_.show_party_message(std::move(reason));
 }
 
 // ---- Keeping up with the server -------------------------------------------------------------------------------------

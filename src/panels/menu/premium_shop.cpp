@@ -83,6 +83,12 @@ std::span<PremiumShopMenu::Offer> PremiumShopMenu::on_page() {
 void PremiumShopMenu::turn_page(int by) {
     page_ = floor_mod(page_ + by, page_count());
     turned_ = play_.now();
+    play_.sound("menu_move");
+}
+
+void PremiumShopMenu::back() {
+    open_ = false;
+    play_.sound_of_closing();
 }
 
 bool PremiumShopMenu::handle(const Event& event, const Pointer& pointer) {

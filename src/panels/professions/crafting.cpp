@@ -67,8 +67,14 @@ void CraftingMenu::update(Tick) {
     if (open_ && judged_ != play_.player().inventory) judge();
 }
 
+void CraftingMenu::back() {
+    open_ = false;
+    play_.sound_of_closing();
+}
+
 bool CraftingMenu::handle(const Event& event, const Pointer&) {
     const Key key = arrow_key(pressed(event));
+    const int before = list_.chosen();
     if (event.kind == Event::Kind::wheel) {
         list_.jump(-event.steps.y);
     } else if (key == Key::up || key == Key::down) {
@@ -80,19 +86,23 @@ bool CraftingMenu::handle(const Event& event, const Pointer&) {
     } else {
         return false;
     }
+    if (list_.chosen() != before) play_.sound("menu_move");
     return true;
 }
 
 void CraftingMenu::choose() {
     const RecipeList::Row& row = list_.rows()[std::size_t(list_.chosen())];
-    if (row.verdict == Verdict::lacks_materials) return play_.show_party_message("Missing materials for that recipe.");
-    if (row.verdict == Verdict::level_too_low) {
-        return play_.show_party_message(level_refusal(play_.player(), list_.skill(), row.levels.low));
-    }
-    open_ = false;
     Crafted crafted;
-    play_.net.change_character([&](Player& me) { crafted = craft(me, list_.skill(), *row.recipe); });
-    if (crafted.done) log_line("[CRAFT][DONE] {}", crafted.message);
+    if (row.verdict == Verdict::lacks_materials) {
+        crafted.message = "Missing materials for that recipe.";
+    } else if (row.verdict == Verdict::level_too_low) {
+        crafted.message = level_refusal(play_.player(), list_.skill(), row.levels.low);
+    } else {
+        open_ = false;
+        play_.net.change_character([&](Player& me) { crafted = craft(me, list_.skill(), *row.recipe); });
+        if (crafted.done) log_line("[CRAFT][DONE] {}", crafted.message);
+    }
+    play_.sound(crafted.done ? "menu_confirm" : "menu_cancel");
     play_.show_party_message(std::move(crafted.message));
 }
 

@@ -59,6 +59,12 @@ void Barber::apply() {
     const HairStyles& known = play_.context.wardrobe.hair_styles();
     play_.net.change_character([&](Player& me) { result_ = pay_for_haircut(me, known, style().style, colour()); });
     result_until_ = play_.now() + RESULT_SHOWS;
+    play_.sound(result_.done ? "menu_confirm" : "menu_cancel");
+}
+
+void Barber::back() {
+    preview_.reset();
+    play_.sound_of_closing();
 }
 
 // ---- What the player does -------------------------------------------------------------------------------------------
@@ -74,7 +80,10 @@ bool Barber::handle(const Event& event, const Pointer& pointer) {
     } else if (!handle_key(event)) {
         return false;
     }
-    if (preview_ && before != std::pair{rows_.chosen(), swatch_}) try_on();
+    if (preview_ && before != std::pair{rows_.chosen(), swatch_}) {
+        try_on();
+        play_.sound("menu_move");
+    }
     return true;
 }
 

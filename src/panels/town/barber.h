@@ -22,7 +22,7 @@ public:
     Attention attention() const override { return Attention::served; }
     bool handle(const Event& event, const Pointer& pointer) override;
     void draw(Canvas& canvas, const Pointer& pointer) override;
-    void back() override { preview_.reset(); }
+    void back() override;
 
 private:
     struct Target {

@@ -77,6 +77,7 @@ void Dialogue::close() {
 void Dialogue::answer(bool yes) {
     if (question_ == Question::priest) play_.net.send({{"type", "inn_rest"}, {"cleanse_statuses", yes}});
     if (question_ == Question::bed && yes) play_.net.send({{"type", "inn_rest"}});
+    if (question_ != Question::none) yes ? play_.sound("menu_confirm") : play_.sound_of_closing();
     close();
 }
 

@@ -43,6 +43,7 @@ void Shop::enter(State state) {
 }
 
 void Shop::back() {
+    play_.sound_of_closing();
     if (prompt_) return prompt_.reset();
     enter(shows_list() ? State::menu : State::closed);
 }
@@ -76,14 +77,10 @@ bool Shop::handle(const Event& event, const Pointer& pointer) {
         back();
         return true;
     }
-    if (prompt_) {
-        const std::optional<bool> sells = prompt_->handle(event, pointer);
-        if (sells == true) sell_some(prompt_->item_name(), prompt_->quantity(), Sale::counted);
-        if (sells) prompt_.reset();
-        return !is_press || sells;
-    }
+    if (prompt_) return handle_prompt(event, pointer);
     if (event.kind == Event::Kind::mouse_move || is_left_press(event)) {
         const auto row = areas_.at(pointer.at, pointer.viewport);
+        if (row && *row != cursor().list().chosen()) play_.sound("menu_move");
         if (row) cursor().choose(*row);
         if (row && is_left_press(event)) confirm();
         return row.has_value();
@@ -94,12 +91,24 @@ bool Shop::handle(const Event& event, const Pointer& pointer) {
     }
     const int step = event.kind == Event::Kind::wheel && shows_list() ? -event.steps.y : menu::step_of(event);
     cursor().step(step);
+    if (step != 0) play_.sound("menu_move");
     return step != 0;
+}
+
+bool Shop::handle_prompt(const Event& event, const Pointer& pointer) {
+    const std::int64_t before = prompt_->quantity();
+    const std::optional<bool> sells = prompt_->handle(event, pointer);
+    if (prompt_->quantity() != before) play_.sound("menu_move");
+    if (sells == true) sell_some(prompt_->item_name(), prompt_->quantity(), Sale::counted);
+    if (sells == false) play_.sound("menu_cancel");
+    if (sells) prompt_.reset();
+    return pressed(event) == Key::none || sells;
 }
 
 void Shop::confirm() {
     if (state_ == State::menu) {
         log_line("[SHOP][MENU] {}", options_.name());
+        play_.sound("menu_confirm");
         return enter(options_.list().chosen() == 0 ? State::buying : State::selling);
     }
     if (rows_.empty()) return;
@@ -108,6 +117,7 @@ void Shop::confirm() {
     const Row& row = rows_[chosen];
     if (row.quantity <= 1) return sell_some(row.name, 1, Sale::single);
     prompt_.emplace(row.name, row.quantity);
+    play_.sound("menu_confirm");
 }
 
 void Shop::buy_one(const Item& item) {
@@ -125,6 +135,7 @@ void Shop::sell_some(const std::string& name, std::int64_t quantity, Sale sale) 
 
 void Shop::report(std::string_view area, Trade trade) {
     if (trade.done) log_line("[SHOP][{}] {}", area, escape_control(trade.message));
+    play_.sound(trade.done ? "menu_confirm" : "menu_cancel");
     result_ = std::move(trade.message);
     result_until_ = play_.now() + RESULT_SHOWS;
 }
@@ -166,6 +177,8 @@ void Shop::draw_line(Canvas& canvas, std::string_view text, Point at, const Rect
 void Shop::draw_menu(Canvas& canvas, const Rect& panel) {
     const Font& font = play_.type.menu_small;
     draw_frame(canvas, panel, "SHOP");
+    canvas.text(font, fmt::format("GIL: {}", play_.player().gold), {panel.right() - 16, panel.y + 9}, {180, 206, 240},
+                Align::right);
     int y = panel.y + HEADER + 10;
     for (const std::string& line : wrap_words(font, "What would you like to do?", panel.w - 2 * INDENT)) {
         canvas.text(font, line, {panel.x + INDENT, y}, menu::DIM);

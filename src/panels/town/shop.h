@@ -38,6 +38,7 @@ private:
 
     bool shows_list() const { return state_ == State::buying || state_ == State::selling; }
     NamedCursor& cursor() { return shows_list() ? list_ : options_; }
+    bool handle_prompt(const Event& event, const Pointer& pointer);
     void enter(State state);
     void make_rows();
     void confirm();

@@ -60,7 +60,9 @@ TEST(AuctionView, OpensFromLevelTen) {
     EXPECT_TRUE(ann.shows("Equipment:")); // the open view stays
     ann.press(Key::escape);
     EXPECT_EQ(ann.net().panels().market.message, "Auction unlocks at lv10 (current lv9).");
+    EXPECT_TRUE(ann.shows("Auction unlocks at lv10 (current lv9).")) << "where he can read it";
     EXPECT_THAT(ann.sent("auction_snapshot"), IsEmpty());
+    ground.pass(6s);
 
     ann.net().change_character([](Player& her) { her.level = 10; });
     ann.press(Key::enter);

@@ -96,5 +96,25 @@ TEST_F(MenuSounds, OfTheViews) {
     expect_in("LOGOUT", {{Key::enter, "confirm"}});
 }
 
+TEST_F(MenuSounds, OfThePanelsInTown) {
+    ann.talk_to("Yva");
+    expect("the shop", {{Key::down, "move"},
+                        {Key::enter, "confirm"},
+                        {Key::enter, "confirm"}, // how many of five potions?
+                        {Key::left, "move"},
+                        {Key::escape, "cancel"},
+                        {Key::escape, "cancel"},
+                        {Key::escape, "cancel"}});
+    ann.talk_to("Hesta");
+    expect("the inn", {{Key::right, ""}, {Key::enter, "cancel"}});
+    expect("the books", {{Key('l'), ""},
+                         {Key::right, "move"},
+                         {Key::up, ""}, // that is the top
+                         {Key::escape, "cancel"},
+                         {Key('b'), ""},
+                         {Key::right, "move"},
+                         {Key::escape, "cancel"}});
+}
+
 } // namespace
 } // namespace qm

@@ -136,14 +136,14 @@ TEST_F(ShopTest, TheWheelGoesAroundTheLongestList) {
     ann.talk_to("Lena");
     ann.photograph("shop_menu");
     ann.click("Buy");
-    const std::vector<std::string> first_page = ann.texts();
+    EXPECT_TRUE(ann.shows("Ripped Shirt - 90G"));
     ann.wheel(1);
-    EXPECT_NE(ann.texts(), first_page);
+    EXPECT_FALSE(ann.shows("Ripped Shirt - 90G"));
     ann.press(Key::enter);
     ann.photograph("shop_buying");
     ann.wheel(-1);
-    ground.pass(2s);
-    EXPECT_EQ(ann.texts(), first_page);
+    EXPECT_TRUE(ann.shows("Ripped Shirt - 90G"));
+    EXPECT_TRUE(ann.shows(fmt::format("GIL: {}", ann.me().gold)));
 }
 
 TEST_F(ShopTest, AShopWithoutStockHasNothing) {
