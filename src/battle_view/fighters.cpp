@@ -80,12 +80,13 @@ void draw_fighters(const Frame& frame) {
     for (const Fighter& member : frame.battle.fighters().members()) draw_fighter(frame, member);
 }
 
-// It stands between the two sides.
+// It stands between the two sides, right beside the body: at the edge of a picture that is mostly empty it would lie on
+// a neighbour, and point at him.
 void draw_target_arrow(const Frame& frame) {
     const Fighter* target = aimed_at(frame);
     const Figure* figure = target ? frame.cast.find(target->id()) : nullptr;
     if (!figure || figure->is_dying || !frame.shows_arrows) return;
-    const Rect& place = figure->place;
+    const Rect& place = figure->body;
     const int x = target->is_member() ? place.x - ARROW_GAP - ARROW_SIDE : place.right() + ARROW_GAP;
     frame.canvas.draw(frame.arrow, Rect(x, place.centre().y - ARROW_SIDE / 2, ARROW_SIDE, ARROW_SIDE),
                       {.flip_x = target->is_member()});

@@ -134,7 +134,7 @@ TEST(BattleView, NobodyCoversTheArrow) {
     for (std::size_t i = 0; i < 6; ++i, side.leader().press(MenuKey::down)) {
         for (const bool bright : {true, false}) {
             const Image picture = side.picture_after(to_bright_moment + (bright ? 0ms : 300ms));
-            const Rect place = side.figure(side.enemy(i)).place;
+            const Rect place = side.figure(side.enemy(i)).body;
             const Point at = Point{place.right() + 10, place.centre().y - 16} + tip;
             EXPECT_EQ(colour_at(picture, at) == colour_at(arrow, tip), bright) << i;
         }
