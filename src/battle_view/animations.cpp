@@ -43,7 +43,9 @@ Animations::Animations(EffectSheets& sheets) : effects_(sheets) {
 }
 
 std::string Animations::play(const ActionSight& sight, bool by_enemy, Point centre, Tick now) {
-    for (const std::string& name : effect_candidates(sight.effect)) {
+    const std::vector<std::string> candidates = effect_candidates(sight.effect);
+    log_line("[FX][PLAY] request='{}' candidates={}", sight.effect, join(candidates, ", "));
+    for (const std::string& name : candidates) {
         EffectOptions options{.source = sight.actor_id, .target = sight.target_id, .loop = false};
         if (std::ranges::find(OF_STATUSES, lower(name)) == std::end(OF_STATUSES)) options.fixed_pos = centre;
         if (by_enemy && name == "slash") options.flip_h = true;

@@ -63,11 +63,16 @@ std::vector<std::string> paths_for(std::string_view text) {
 }
 
 // One name, or a list of them.
-std::vector<std::string> names_in(const json::value& entry) {
-    if (entry.is_string()) return {std::string(entry.get_string())};
+std::vector<std::string> names_in(const json::value& entry, const MapId& map) {
+    if (entry.is_string()) {
+        std::string name(entry.get_string());
+        log_line("[BG][MAPCFG] {} -> '{}'", map.text(), name);
+        return {std::move(name)};
+    }
     std::vector<std::string> names;
     if (const json::array* list = entry.if_array()) {
         for (const json::value& name : *list) names.push_back(as_text(name).value_or(""));
+        log_line("[BG][MAPCFG] {} -> list[{}]", map.text(), names.size());
     }
     return names;
 }
@@ -92,10 +97,13 @@ std::vector<std::string> Backdrops::names_for(const MapId& map) const {
         if (!table.is_object()) return;
         for (const auto& entry : table.get_object()) {
             if (!equal_ignoring_case(entry.key(), map.text())) continue;
-            for (std::string& name : names_in(entry.value())) names.push_back(std::move(name));
+            for (std::string& name : names_in(entry.value(), map)) names.push_back(std::move(name));
         }
     });
-    names.emplace_back(theme_of(map));
+    if (const std::string_view theme = theme_of(map); !theme.empty()) {
+        log_line("[BG][HEUR] '{}' -> theme '{}'", map.text(), theme);
+        names.emplace_back(theme);
+    }
     names.emplace_back("default");
     return names;
 }

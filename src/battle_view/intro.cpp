@@ -31,7 +31,10 @@ void BattleIntro::update(Tick now, Size) {
 
 void BattleIntro::draw(Canvas& canvas, const Pointer&) {
     if (done_ >= 1) return canvas.clear();
-    if (copies_.empty()) copies_.push_back(canvas.read());
+    if (copies_.empty()) {
+        copies_.push_back(canvas.read());
+        log_line("[BINTRO] capture ok size=({}, {})", copies_.front().width(), copies_.front().height());
+    }
     mode_ == Mode::checker ? draw_checker(canvas) : draw_blur_spin(canvas);
 }
 

@@ -31,6 +31,18 @@ std::string text_of(const Popup& popup) {
     return std::string(first_characters(popup.word, LONGEST_WORD));
 }
 
+void log_popup(const Popup& popup, Point at) {
+    switch (popup.kind) {
+        case Popup::Kind::damage:
+            return log_line("[POPUP] target={} amt={} pos=({},{})", popup.over_id, popup.amount, at.x, at.y);
+        case Popup::Kind::mana:
+            return log_line("[POPUP][MP] target={} delta={} pos=({},{}) label='{}'", popup.over_id, popup.amount, at.x,
+                            at.y, text_of(popup));
+        case Popup::Kind::word:
+            return log_line("[POPUP] {} ← {}", popup.over_id, text_of(popup));
+    }
+}
+
 std::optional<std::int64_t> whole_number(std::string_view text) {
     std::int64_t number = 0;
     const auto [end, fault] = std::from_chars(text.data(), text.data() + text.size(), number);
@@ -79,7 +91,7 @@ void Popups::add(const Popup& popup, Point centre, const Font& font, Tick now) {
         if (other.over_id != popup.over_id || other.began != now) continue;
         start.y = other.start.y + (other.picture.height() + picture.height()) / 2 - 4;
     }
-    log_line("[POPUP] target={} label='{}' pos=({},{})", popup.over_id, text_of(popup), start.x, start.y);
+    log_popup(popup, start);
     if (rising_.size() >= MOST_POPUPS) rising_.erase(rising_.begin());
     rising_.push_back(
         {popup.over_id, std::move(style.text), std::move(picture), start, now, motion.lifetime, motion.speed, start});

@@ -6,6 +6,7 @@
 #include <boost/asio/co_spawn.hpp>
 #include <thread>
 
+#include "base/log.h"
 #include "ui/presses.h"
 
 namespace qm {
@@ -81,7 +82,9 @@ void FrameLoop::hand_out(const Event& event) {
     if (event.kind == Event::Kind::quit) {
         closed_ = true;
     } else if (event.kind == Event::Kind::close_window) {
-        if (!context_.net.in_fight()) closed_ = true; // that would be a flight which never fails
+        // It would be a flight which never fails.
+        if (context_.net.in_fight()) return log_line("[QUIT][BLOCKED] Cannot exit during battle.");
+        closed_ = true;
     } else if (event.kind == Event::Kind::key_down && event.key == Key::f10) {
         if (!event.repeated) diagnostics_.toggle(rate_.frames_per_second());
     } else if (is_finger(event)) {
