@@ -106,6 +106,7 @@ void Battle::begin_turn(const std::string& actor_id, Tick now) {
     close_menu();
     chosen_ = false;
     shown_on_.clear();
+    blow_was_heard_ = false;
     if (Fighter* actor = fighters_.find(actor_id)) {
         log_line("[SYNC] leader={} is_enemy={} {} {}", leads(), !actor->is_member(), (*actor)->name, actor_id);
         actor->gain_boost_point();
@@ -153,7 +154,8 @@ Battle::Belongings Battle::take(Report report, Tick now) {
         *id = fighters_.id_meant_by(*id);
     const ActionType type = action_type_named(report.action_type);
     show_effect({report.actor_id, report.target_id, type, effect_name(report.anim, type, report.name)});
-    take_report(fighters_, report, *events_);
+    const bool hurts = take_report(fighters_, report, *events_), is_magic = type == ActionType::spell;
+    if (hurts && !report.is_tick() && !is_magic && !std::exchange(blow_was_heard_, true)) events_->sounds("attack");
     fighters_.settle(now);
     if (report.spends_turn()) spend_turn();
     if (!report.text.empty()) say(report.text);

@@ -128,6 +128,7 @@ private:
 
     bool chosen_ = false;            // for the running turn, by whomever
     std::set<std::string> shown_on_; // the targets on whom the running turn's effect has begun
+    bool blow_was_heard_ = false;    // one that hits several sounds once
     std::set<std::string> known_reports_;
     std::string last_content_; // tells a report without an id from its repetition
     Tick last_content_came_;

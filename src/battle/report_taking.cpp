@@ -22,7 +22,8 @@ void take_statuses(Actor& target, const Report& report) {
     if (target.has_status("taunted") && !report.taunter.empty()) target.taunt_target_ids = {report.taunter};
 }
 
-void take_target(Fighter& target, const Fighter* actor, const Report& report, BattleEvents& events) {
+// Says whether it hurt him.
+bool take_target(Fighter& target, const Fighter* actor, const Report& report, BattleEvents& events) {
     const auto say = [&](std::string word) { events.pops_up({target.id(), Popup::Kind::word, 0, std::move(word)}); };
     const std::int64_t hp = target->hp, mp = target->mp;
     const std::int64_t amount = amount_meant(report, actor ? &**actor : nullptr, *target);
@@ -45,6 +46,7 @@ void take_target(Fighter& target, const Fighter* actor, const Report& report, Ba
     }
     if (target->mp > mp) events.pops_up({target.id(), Popup::Kind::mana, target->mp - mp});
     for (const std::string& word : report.words) say(word);
+    return shown > 0;
 }
 
 // What the report leaves out of a running charge stays.
@@ -79,10 +81,11 @@ void take_actor(Fighter& actor, const Report& report) {
 
 } // namespace
 
-void take_report(Fighters& fighters, const Report& report, BattleEvents& events) {
+bool take_report(Fighters& fighters, const Report& report, BattleEvents& events) {
     Fighter* actor = fighters.find(report.actor_id);
+    bool hurts = false;
     if (Fighter* target = fighters.find(report.target_id)) {
-        take_target(*target, actor, report, events);
+        hurts = take_target(*target, actor, report, events);
     } else if (!report.target_id.empty()) {
         log_line("[RESOLVE][WARN] target not found ({}); dropping.", report.target_id);
     }
@@ -94,6 +97,7 @@ void take_report(Fighters& fighters, const Report& report, BattleEvents& events)
     for (const std::string& id : report.drop_ids) {
         if (Fighter* fallen = fighters.find(id); fallen && !fallen->is_member()) (*fallen)->hp = 0;
     }
+    return hurts;
 }
 
 void take_status_update(Fighters& fighters, const StatusUpdate& update) {

@@ -7,8 +7,8 @@
 
 namespace qm {
 
-// Sets what the report names, and tells of its numbers and words.
-void take_report(Fighters& fighters, const Report& report, BattleEvents& events);
+// Sets what the report names, and tells of its numbers and words. Says whether its target was hurt.
+bool take_report(Fighters& fighters, const Report& report, BattleEvents& events);
 void take_status_update(Fighters& fighters, const StatusUpdate& update);
 void take_vitals(Fighters& fighters, const Vitals& vitals);
 

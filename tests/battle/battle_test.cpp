@@ -86,7 +86,9 @@ TEST_F(Fights, TheLeaderStrikesFirstAndEachEffectPlaysOnceOnEveryScreen) {
     ring.pass(1500ms);
     EXPECT_EQ(battle.state(), BattleState::enemy_turn);
     for (const Spectator* screen : {&leaders, &followers}) {
-        for (const char* once : {"JOINED!", "Ann slash", "Ben frost_needle"}) EXPECT_EQ(screen->times(once), 1) << once;
+        for (const char* once : {"JOINED!", "Ann slash", "Ben frost_needle", "attack"}) {
+            EXPECT_EQ(screen->times(once), 1) << once; // the last is the sound of her blow
+        }
     }
 }
 
