@@ -31,6 +31,7 @@ Lines stats_of(const Item& item) {
             values.push_back(as_text(value).value_or(""));
         }
         const std::string amount = join(values, ", ");
+        if (amount == "0") continue; // gear names all stats, also those that it leaves alone
         stats.push_back(fmt::format("{}{} {}", amount.starts_with('-') ? "" : "+", amount, std::string(bonus.key())));
     }
     return stats;
