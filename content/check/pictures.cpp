@@ -100,8 +100,8 @@ void check_maps(const World& world, Report& report) {
         check_tiles(world, map, report);
         check_hidden(world, map, report);
         const int width = map.document.width(), height = map.document.height();
-        if (rooms.contains(id) && (width != 20 || height != 12))
-            report.add(id, " is a room of ", width, " x ", height, " tiles, but only 20 x 12 fill the screen");
+        if (rooms.contains(id) && (width != 20 || height != 14))
+            report.add(id, " is a room of ", width, " x ", height, " tiles, not of 20 x 14");
         if (!rooms.contains(id) && (width < 40 || height < 24))
             report.add(id, " has ", width, " x ", height, " tiles and would not fill the screen: 40 x 24 do");
         if (map.bytes > LARGEST) report.add(id, " has ", static_cast<int>(map.bytes / 1000), " kB, more than 600");

@@ -5,6 +5,7 @@
 
 #include "check/world.h"
 #include "maps/crowns.h"
+#include "maps/foreground.h"
 
 namespace check {
 namespace {
@@ -116,14 +117,18 @@ bool is_overhead(std::string_view map, Point tile) {
 // Wherever one gets to, one is seen whole or stands behind something, and no unseen wall is in the way.
 void check_standing(const World& world, const Walk& walk, Report& report) {
     constexpr int PLAINLY = 35, HARDLY = 8; // percent
+    const std::set<std::string, std::less<>> rooms = world.list("night_excluded_maps.json");
     for (const auto& [id, map] : world.maps()) {
         const bool winter = world.is_winter_version(map);
         const std::string plain = id.substr(0, id.size() - (winter ? WINTER.size() : 0));
         const int width = map.document.width(), height = map.document.height();
+        const int covered = height - (rooms.contains(plain) ? maps::ROOMS_FOREGROUND : maps::FOREGROUND);
         for (int y = 0; y < height; ++y)
             for (int x = 0; x < width; ++x) {
                 const Point tile{x, y};
-                if (!walk.been_at(plain, tile) || map.pad(tile)) continue;
+                if (!walk.been_at(plain, tile)) continue;
+                if (!winter && y >= covered) report.add(id, tile, " lies under the game's bar");
+                if (map.pad(tile)) continue;
                 if (!winter && (x == 0 || y == 0 || x == width - 1 || y == height - 1))
                     report.add(id, tile, " lies at the edge of the map and is no way out");
                 if (!is_overhead(plain, tile) && maps::hidden_head(world.over(map, {x, y - 1})) >= PLAINLY &&

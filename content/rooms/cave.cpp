@@ -5,6 +5,7 @@
 
 #include "brush.h"
 #include "cave_things.h"
+#include "maps/foreground.h"
 
 namespace rooms {
 namespace {
@@ -18,16 +19,18 @@ public:
     Builder(Sheet& sheet, const Cave& cave)
         : sheet_(sheet),
           cave_(cave),
-          stage_(sheet, cave.id, static_cast<int>(cave.plan.front().size()), static_cast<int>(cave.plan.size())) {
+          stage_(sheet, cave.id, static_cast<int>(cave.plan.front().size()),
+                 static_cast<int>(cave.plan.size()) + maps::FOREGROUND) {
         for (int frame = 0; frame < POOL_FRAMES; ++frame) pool_.push_back(paint_pool(*cave.rock, frame));
     }
 
     Stage build();
 
 private:
+    int last_row() const { return static_cast<int>(cave_.plan.size()) - 1; }
     // The rock goes on beyond the edge, and so do the ways out.
     char letter(int x, int y) const {
-        y = std::clamp(y, 0, stage_.map().height() - 1);
+        y = std::clamp(y, 0, last_row());
         return x < 0 || x >= stage_.map().width() ? '#' : cave_.plan[y][x];
     }
     Soil soil(int x, int y) const {
@@ -51,7 +54,7 @@ private:
 
 void Builder::lay(const paint::Canvas& ground, int x, int y) {
     const paint::Canvas cell = ground.part(x * CELL, y * CELL, CELL, CELL);
-    const bool blocked = soil(x, y) == Soil::ROCK || soil(x, y) == Soil::POOL;
+    const bool blocked = soil(x, y) == Soil::ROCK || soil(x, y) == Soil::POOL || y > last_row();
     const auto clear = [](paint::Colour pixel) { return pixel.a == 0; };
     if (std::none_of(cell.pixels().begin(), cell.pixels().end(), clear)) {
         stage_.ground(x, y, sheet_.cell(cell), blocked);
@@ -105,7 +108,7 @@ Stage Builder::build() {
         }
     for (const Placed& thing : cave_.things) stage_.put(thing);
     for (const Exit& exit : cave_.exits) {
-        if (exit.y != 0 && exit.y != height - 1) continue;
+        if (exit.y != 0 && exit.y != last_row()) continue;
         const Piece& stairs = exit.y == 0 ? STAIRS_AHEAD : exit.daylight ? STAIRS_TO_DAY : STAIRS_BACK;
         const int foot = std::max(exit.y, stairs.high - 1);
         stage_.put({&stairs, exit.x - 1, foot});

@@ -1,14 +1,17 @@
 #include "house.h"
 
+#include <algorithm>
+
 #include "brush.h"
 #include "furniture.h"
+#include "maps/foreground.h"
 
 namespace rooms {
 namespace {
 
 char letter(const Room& room, int x, int y) {
-    if (y < 0 || y >= static_cast<int>(room.plan.size()) || x < 0 || x >= static_cast<int>(room.plan[y].size()))
-        return '#';
+    y = std::min(y, static_cast<int>(room.plan.size()) - 1); // below, the way out goes on
+    if (y < 0 || x < 0 || x >= static_cast<int>(room.plan[y].size())) return '#';
     return room.plan[y][x];
 }
 
@@ -73,9 +76,10 @@ void check(const Stage& stage, const Room& room, const std::vector<paint::Point>
 }  // namespace
 
 Stage build(Sheet& sheet, const Room& room) {
-    const int width = static_cast<int>(room.plan.front().size()), height = static_cast<int>(room.plan.size());
+    const int width = static_cast<int>(room.plan.front().size()), inside = static_cast<int>(room.plan.size());
+    const int height = inside + maps::ROOMS_FOREGROUND;
     Stage stage(sheet, room.id, width, height);
-    stage.require(width == 20 && height == 12, "a room has 20 x 12 cells");
+    stage.require(width == 20 && inside == 12, "a room has 20 x 12 cells");
 
     paint::Dice dice(room.id);
     std::vector<paint::Point> keepers, exits;
@@ -87,7 +91,8 @@ Stage build(Sheet& sheet, const Room& room) {
                          cell == '#'   ? top_cell(sheet, room, x, y)
                          : cell == '-' ? wall_cell(sheet, room, x, y, x % VARIANTS)
                                        : floor_cell(sheet, room, x, y, variant),
-                         !is_floor(cell));
+                         !is_floor(cell) || y >= inside);
+            if (y >= inside) continue;
             if (cell == '@') keepers.push_back({x, y});
             if (cell == '=') exits.push_back({x, y});
         }

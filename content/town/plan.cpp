@@ -2,6 +2,8 @@
 
 #include <vector>
 
+#include "town/foreground.h"
+
 namespace town {
 namespace {
 
@@ -237,7 +239,8 @@ const std::vector<paint::Point> MOONLIGHT{
 }  // namespace
 
 Land wendlemoor(Season season) {
-    Site site(WENDLEMOOR, season);
+    const std::vector<std::string> rows = with_foreground(WENDLEMOOR);
+    Site site({rows.begin(), rows.end()}, season);
     for (const House& house : HOUSES) site.house(house);
     for (const Thing& thing : THINGS) site.place(thing.art, thing.x, thing.y);
     for (const Thing& light : TREE_LIGHTS) site.hang(light.art, light.x, light.y);

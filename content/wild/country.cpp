@@ -7,6 +7,7 @@
 
 #include "maps/reach.h"
 #include "maps/tileset.h"
+#include "town/foreground.h"
 #include "town/town.h"
 #include "wild/links.h"
 
@@ -70,8 +71,7 @@ bool is_tree(char letter) {
 }
 
 // Trees come up in a thicket wherever their crowns cover nothing else, and no other tree stands close by.
-std::vector<std::string> wooded(const Plan& plan) {
-    std::vector<std::string> rows(plan.begin(), plan.end());
+std::vector<std::string> wooded(std::vector<std::string> rows) {
     const int height = static_cast<int>(rows.size()), width = static_cast<int>(rows[0].size());
     const auto any = [&](int left, int top, int right, int bottom, const auto& test) {
         for (int y = std::max(top, 0); y <= std::min(bottom, height - 1); ++y)
@@ -79,7 +79,7 @@ std::vector<std::string> wooded(const Plan& plan) {
                 if (test(rows[y][x])) return true;
         return false;
     };
-    paint::Dice dice(plan.front());
+    paint::Dice dice(rows.front());
     for (int y = 0; y < height; ++y)
         for (int x = 0; x < width; ++x) {
             const bool room = !any(x - 1, y - 2, x + 1, y, [](char one) { return one != 'x'; }) &&
@@ -108,6 +108,14 @@ bool painted(const paint::Canvas& sheet, int cell, int frames = 1) {
                        [](paint::Colour pixel) { return pixel.a != 0; });
 }
 
+std::vector<Point> pads_of(std::string_view map) {
+    std::vector<Point> pads;
+    for (const Way& way : ways())
+        for (const Place& place : {way.one, way.other})
+            if (place.map == map) pads.push_back({place.x, place.y});
+    return pads;
+}
+
 // Monsters stay where people come by, but leave newcomers a few steps of peace.
 void settle_monsters(maps::Document& map) {
     constexpr int PEACE = 6;
@@ -126,14 +134,15 @@ void settle_monsters(maps::Document& map) {
 
 Country::Country(std::string_view id, const Plan& plan, Season season, Exchange exchange)
     : id_(id),
-      plan_(wooded(plan)),
+      plan_(wooded(town::with_foreground(plan, pads_of(id)))),
       season_(season),
       exchange_(std::move(exchange)),
       in_town_letters_(translated(plan_)),
       site_({in_town_letters_.begin(), in_town_letters_.end()}, season),
       town_sheet_(town::tileset(season)) {
-    for (int y = 0; y < static_cast<int>(plan.size()); ++y)
-        for (int x = 0; x < static_cast<int>(plan[y].size()); ++x) {
+    for (int y = 0; y < static_cast<int>(plan_.size()); ++y)
+        for (int x = 0; x < static_cast<int>(plan_[y].size()); ++x) {
+            if (y >= static_cast<int>(plan.size())) site_.document().block(x, y);
             const auto tree =
                 std::find_if(TREES.begin(), TREES.end(), [&](auto& entry) { return entry.first == plan_[y][x]; });
             if (tree != TREES.end()) of_town_.push_back({tree->second, x - 1, y});

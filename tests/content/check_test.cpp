@@ -96,6 +96,12 @@ const Damage DAMAGES[] = {
          set(data, {"wendlemoor", "collision", 0, 21}, 0);
      },
      "wendlemoor (0, 21) lies at the edge of the map and is no way out"},
+    {"a corner that the game's bar covers",
+     [](Files& data) {
+         set(data, {"potion", "collision", 9, 11}, 0);
+         set(data, {"potion", "collision", 9, 12}, 0);
+     },
+     "potion (9, 12) lies under the game's bar"},
     {"something that takes a head off",
      [](Files& data) {
          set(data, {"wendlemoor", "object5", 12, 21}, object{{"tileset", "tileset.png"}, {"index", 179}});
