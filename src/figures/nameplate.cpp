@@ -132,10 +132,4 @@ std::vector<int> keep_apart(std::vector<Rect> plates) {
     return raised;
 }
 
-int draw_nameplate(Canvas& canvas, Fonts& fonts, const Nameplate& plate, Point anchor, int tile_size) {
-    const WrittenPlate written(fonts, plate, tile_size);
-    written.draw(canvas, anchor);
-    return written.area(anchor).y;
-}
-
 } // namespace qm

@@ -58,7 +58,4 @@ private:
 // stays where he is.
 std::vector<int> keep_apart(std::vector<Rect> plates);
 
-// Returns the upper edge, for what is stacked above.
-int draw_nameplate(Canvas& canvas, Fonts& fonts, const Nameplate& plate, Point anchor, int tile_size);
-
 } // namespace qm

@@ -16,7 +16,7 @@ constexpr Milliseconds BETWEEN_TURNS{120}, BETWEEN_EXPLANATIONS{700};
 LocalSteps::News LocalSteps::update(Player& player, Walker& walker, std::optional<Direction> held,
                                     const Collision& ground, const MapDocument& map, Milliseconds passed, Tick now) {
     News news;
-    if (now < frozen_until_) held.reset();
+    if (is_frozen(now)) held.reset();
 
     const Pace pace = pace_of(player);
     walker.step_time = pace.step;

@@ -28,6 +28,7 @@ public:
 
     // After a teleport, keys do nothing for a moment, so that nobody runs on by accident.
     void freeze(Tick until) { frozen_until_ = until; }
+    bool is_frozen(Tick now) const { return now < frozen_until_; }
 
 private:
     void plan_next(const Player& player, Walker& walker, Direction way, const Collision& ground,

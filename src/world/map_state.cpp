@@ -10,7 +10,6 @@ void MapState::load(const MapId& map, bool winter) {
     nature_ = nature;
     id_ = std::move(id);
     winter_ = winter;
-    ++load_id_;
 }
 
 } // namespace qm

@@ -20,8 +20,6 @@ public:
     const MapId& id() const { return id_; }
     bool winter() const { return winter_; }
     const MapNature& nature() const { return nature_; }
-    // Counts the loads, for whoever keeps something that belongs to one stay on a map.
-    std::uint64_t load_id() const { return load_id_; }
 
     // Only on a loaded map.
     const MapPicture& picture() const { return *picture_; }
@@ -34,7 +32,6 @@ private:
     MapId id_;
     MapNature nature_;
     bool winter_ = false;
-    std::uint64_t load_id_ = 0;
 };
 
 } // namespace qm

@@ -15,15 +15,16 @@ const std::string* pad_at(const MapDocument& map, Tile tile) {
     return on_map ? map.teleports().at(static_cast<int>(tile.x), static_cast<int>(tile.y)) : nullptr;
 }
 
-Teleports::Link read_link(const json::value& value) {
+// Nothing when it lacks its map or its place.
+std::optional<Teleports::Link> read_link(const json::value& value) {
     const json::object* link = value.if_object();
     const json::object* target = link ? find_object(*link, "target") : nullptr;
     const json::array* position = target ? find_array(*target, "position") : nullptr;
     const MapId map(target ? text_or(*target, "map", "") : "");
-    if (map.empty() || !position || position->size() < 2) throw JsonError("incomplete target");
+    if (map.empty() || !position || position->size() < 2) return std::nullopt;
     const auto x = as_int((*position)[0]), y = as_int((*position)[1]);
-    if (!x || !y) throw JsonError("unreadable position");
-    return {{map, {*x, *y}}, equal_ignoring_case(text_or(*link, "reason", ""), "respawn")};
+    if (!x || !y) return std::nullopt;
+    return Teleports::Link{{map, {*x, *y}}, equal_ignoring_case(text_or(*link, "reason", ""), "respawn")};
 }
 
 } // namespace
@@ -40,22 +41,33 @@ Tile exit_tile(const MapDocument& map, Tile pad, Direction way) {
             return tile;
         }
     }
-    return {bound<std::int64_t>(ahead.x, 0, map.width() - 1), bound<std::int64_t>(ahead.y, 0, map.height() - 1)};
+    const Tile held{bound<std::int64_t>(ahead.x, 0, map.width() - 1),
+                    bound<std::int64_t>(ahead.y, 0, map.height() - 1)};
+    log_line("[TP][WARN] No safe neighbor found; clamped to ({},{})", held.x, held.y);
+    return held;
 }
 
 Teleports::Teleports(const Assets& assets) {
     json::value table;
-    guarded("[TP][ERR]", [&] { table = assets.read_json("teleport_links.json"); });
+    guarded("[TP][ERR] read teleport_links.json failed:", [&] { table = assets.read_json("teleport_links.json"); });
     if (!table.is_object()) return;
     for (const auto& [id, link] : table.get_object()) {
-        guarded("[TP][WARN]", [&] { links_.emplace(id, read_link(link)); });
+        if (const std::optional<Link> whole = read_link(link)) {
+            links_.emplace(id, *whole);
+        } else {
+            log_line("[TP][WARN] Incomplete teleport target data for '{}' -> {}", std::string_view(id),
+                     write_json(link));
+        }
     }
 }
 
 const Teleports::Link* Teleports::link(const MapDocument& map, Tile tile) const {
     const std::string* id = pad_at(map, tile);
-    const auto link = id ? links_.find(*id) : links_.end();
-    return link == links_.end() ? nullptr : &link->second;
+    if (!id) return nullptr;
+    const auto link = links_.find(*id);
+    if (link != links_.end()) return &link->second;
+    log_line("[TP][WARN] No teleport link for id '{}'", *id);
+    return nullptr;
 }
 
 } // namespace qm

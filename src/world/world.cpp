@@ -116,7 +116,7 @@ void World::update(Tick now, Size screen, std::optional<Direction> held) {
     }
     PlayerFigure* own = player ? crowd_.find(player->id) : nullptr;
     if (own) steer(*player, own->walker, held, passed);
-    if (own) guarded("[ENCOUNTER][VISIBLE][WARN]", [&] { encounters_->update(*player, passed, now); });
+    if (own) guarded("[ENCOUNTER][VISIBLE][WARN] update failed:", [&] { encounters_->update(*player, passed, now); });
     people_.update(passed);
     overheads_.update(now);
     traces_.update(now);
@@ -139,6 +139,8 @@ void World::steer(Player& player, Walker& walker, std::optional<Direction> held,
     }
     // Who follows a leader is led by the server.
     const bool follows = parts_.net.follows();
+    if (held && follows) explain_standing("follower role -> server drives, ignoring local input");
+    if (held && steps_.is_frozen(now_)) explain_standing("teleport freeze active -> DROP input");
     if (follows || parts_.net.in_fight() || !parts_.net.steers_himself()) held.reset();
 
     const LocalSteps::News news = steps_.update(player, walker, held, collision_, map_.document(), passed, now_);
@@ -149,6 +151,13 @@ void World::steer(Player& player, Walker& walker, std::optional<Direction> held,
         parts_.net.send({{"type", "player_update"}, {"player_id", player.id}, {"data", std::move(data)}});
     }
     if (news.arrived && !follows) step_on(*news.arrived, player, walker);
+}
+
+// Why a key that is held moves nobody.
+void World::explain_standing(std::string_view reason) {
+    if (now_ < next_explanation_) return;
+    next_explanation_ = now_ + 250ms;
+    log_line("[MOVE][GATE] {}", reason);
 }
 
 // What the tile does to the player who has just come to it.
@@ -165,9 +174,9 @@ void World::step_on(Tile tile, Player& player, Walker& walker) {
     walker.stop();
     steps_.freeze(now_ + (link->respawn ? 1200ms : 200ms));
     teleports_.pause(now_ + (link->respawn ? 1200ms : 350ms));
-    log_line("[TP] {} ({},{})", link->pad.map.text(), exit.x, exit.y);
     close_door_behind();
     parts_.net.report_arrival();
+    log_line("[TP][NET] player_update sent (leader; canon map='{}.json')", link->pad.map.text());
 }
 
 void World::draw(Canvas& canvas) {
@@ -217,6 +226,8 @@ Meeting World::interact() {
     if (const auto open = doors_.is_open(faced.map, map_.document(), faced.tile)) {
         set_door(faced.tile, !*open);
         doors_.last_opened = *open ? std::nullopt : std::optional(faced);
+        log_line("[DOOR] {} at ({},{}) map={}", *open ? "closed" : "opened", faced.tile.x, faced.tile.y,
+                 faced.map.text());
         return TouchedDoor{!*open};
     }
     const InteractiveCell* cell = map_.document().interactive().at(int(faced.tile.x), int(faced.tile.y));
@@ -250,7 +261,9 @@ void World::close_door_behind() {
     if (!doors_.last_opened || doors_.last_opened->map != map_.id()) return;
     const Tile tile = doors_.last_opened->tile;
     doors_.last_opened.reset();
-    if (doors_.is_open(map_.id(), map_.document(), tile) == true) set_door(tile, false);
+    if (doors_.is_open(map_.id(), map_.document(), tile) != true) return;
+    set_door(tile, false);
+    log_line("[DOOR][AUTO-CLOSE] closed door at ({},{}) map={}", tile.x, tile.y, map_.id().text());
 }
 
 // ---- What the server says -------------------------------------------------------------------------------------------
@@ -279,6 +292,10 @@ void World::left(const PlayerPtr& player) { moves_.forget(player->id); }
 bool World::travel(const Place& to, Arrival why) {
     if (!in_play_) return true; // he has just logged in, and his own world will find him there
     if (!guarded("[TP][ERR]", [&] { show_map(to.map); })) return false;
+    if (why == Arrival::with_leader) {
+        const MapDocument& map = map_.document();
+        log_line("[TP][FOLLOW] loaded map '{}' ({}x{})", map_.id().text(), map.width(), map.height());
+    }
     const auto pause = why == Arrival::respawn ? 1200ms : why == Arrival::teleport ? 250ms : 200ms;
     const Tick until = parts_.net.now() + pause; // the last frame may be long ago
     teleports_.pause(until);

@@ -127,6 +127,7 @@ private:
     bool shows(const MapId& map, Tile tile) const;
     void refresh_collision() { collision_.refresh(map_, doors_, people_); }
     void steer(Player& player, Walker& walker, std::optional<Direction> held, Milliseconds passed);
+    void explain_standing(std::string_view reason);
     void step_on(Tile tile, Player& player, Walker& walker);
     void set_door(Tile tile, bool open);
     void close_door_behind();
@@ -134,7 +135,7 @@ private:
     WorldParts parts_;
     const bool in_play_;
     Tile watched_;
-    Tick now_;
+    Tick now_, next_explanation_{};
     bool updated_ = false;
 
     WorldSounds sounds_;

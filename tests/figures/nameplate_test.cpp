@@ -40,12 +40,10 @@ TEST(Nameplate, SaysWhoSomebodyIs) {
 TEST(Nameplate, GrowsUpwards) {
     const Assets nothing{""};
     Fonts fonts(nothing); // without a font a line is 1 pixel high
-    SoftwareCanvas canvas({100, 100});
-    EXPECT_EQ(draw_nameplate(canvas, fonts, {.name = "Mira", .level = 3}, {0, 90}, 32), 90 - 2 - 20);
-    EXPECT_EQ(draw_nameplate(canvas, fonts, {.name = "Mira", .level = 3, .title = StaffTitle::moderator}, {0, 90}, 32),
-              90 - 3 - 25);
-    EXPECT_EQ(draw_nameplate(canvas, fonts, {.name = "Mira", .level = 3, .in_combat = true}, {0, 90}, 32),
-              90 - 2 - 19 - 4 - 2);
+    const auto top = [&](const Nameplate& plate) { return WrittenPlate(fonts, plate, 32).area({0, 90}).y; };
+    EXPECT_EQ(top({.name = "Mira", .level = 3}), 90 - 2 - 20);
+    EXPECT_EQ(top({.name = "Mira", .level = 3, .title = StaffTitle::moderator}), 90 - 3 - 25);
+    EXPECT_EQ(top({.name = "Mira", .level = 3, .in_combat = true}), 90 - 2 - 19 - 4 - 2);
 }
 
 TEST(Nameplate, RisesAboveThoseBeforeIt) {

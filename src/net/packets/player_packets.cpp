@@ -65,6 +65,20 @@ struct Looks {
     std::string jobclass;
 };
 
+// What others see change on somebody, or what gives him his power.
+void log_looks(const Incoming& in, const Player& player, const Looks& before) {
+    const std::string who = in.picture.roster.is_local(player.id) ? "self"
+                            : player.name.empty()                 ? player.id.substr(0, 6)
+                                                                  : player.name;
+    const Appearance &was = before.look, &now = player.look;
+    // Of others it would give away who is there unseen.
+    if (was.invis != now.invis && who == "self") log_line("[WORLD][INVIS] {} -> {}", who, now.invis);
+    if (was.aura_enabled != now.aura_enabled) log_line("[WORLD][AURA] {} -> {}", who, now.aura_enabled);
+    if (was.aura_style != now.aura_style) log_line("[WORLD][AURA_STYLE] {} -> {}", who, now.aura_style);
+    if (before.jobclass != player.jobclass || was.sprite_path != now.sprite_path || was.sprite_rev != now.sprite_rev)
+        log_line("[WORLD][SKIN] {} class {} -> {}", player.id, before.jobclass, player.jobclass);
+}
+
 void fetch_sheet(const Incoming& in, const Player& player, bool newer) {
     if (!in.picture.roster.local()) return; // the server gives none to the form; the login makes up for it
     if (auto request = in.sprites.request(player.look.sprite_path, newer, in.now)) in.send(std::move(*request));
@@ -91,8 +105,12 @@ void apply(const Incoming& in, Standing& known, const json::object& data) {
     const Looks before(player);
     apply_player_update(player, data);
     take_maxima(player, data);
-    known.godmode = bool_or(data, "godmode", known.godmode);
-    if (before != Looks(player)) in.picture.roster.look_changed(player.id);
+    if (const bool godmode = bool_or(data, "godmode", known.godmode); std::exchange(known.godmode, godmode) != godmode)
+        log_line("[WORLD][GODMODE] {} -> {}", in.picture.roster.is_local(player.id) ? "self" : player.name, godmode);
+    if (before != Looks(player)) {
+        log_looks(in, player, before);
+        in.picture.roster.look_changed(player.id);
+    }
 
     const bool newer = before.look.sprite_rev != player.look.sprite_rev;
     if (newer || before.look.sprite_path != player.look.sprite_path) fetch_sheet(in, player, newer);
@@ -129,6 +147,7 @@ void leave(const Incoming& in, const std::string& id) {
 
 // Somebody else's record says that he is on another map than known.
 void change_map(const Incoming& in, const PlayerPtr& player, const Place& place) {
+    const MapId left(player->map);
     place_player(in, player, place);
 
     // Where the leader goes, his party goes. A server that moves followers itself sends them after him.
@@ -136,7 +155,8 @@ void change_map(const Incoming& in, const PlayerPtr& player, const Place& place)
     const Party& party = in.picture.party.party();
     if (in.stage != Stage::play || !local || !party.is_leader(*player) || !party.is_member(local)) return;
     if (MapId(local->map) == place.map) return;
-    log_line("[SYNC] {} follows the leader to {} ({},{})", local->name, place.map.text(), place.tile.x, place.tile.y);
+    log_line("[SYNC] Leader teleported {} -> {} at ({},{}); following as {}", left.text(), place.map.text(),
+             place.tile.x, place.tile.y, local->name);
     if (!place_local_player(in, place, Arrival::with_leader)) return;
     json::object data = arrival_data(*local, in.picture.roster.epoch(local->id));
     in.send({{"type", "player_update"},
@@ -149,7 +169,11 @@ void change_map(const Incoming& in, const PlayerPtr& player, const Place& place)
 void keep_chosen_hair(const Player& player, json::object& data) {
     const std::string& worn = player.look.hair_style;
     if (worn.empty() || worn == DEFAULT_HAIR_STYLE || !data.contains("hair_style")) return;
-    if (canonical_hair_style(text_or(data, "hair_style", "")) == DEFAULT_HAIR_STYLE) data.erase("hair_style");
+    const std::string told = text_or(data, "hair_style", ""), style = canonical_hair_style(told);
+    if (style != DEFAULT_HAIR_STYLE) return;
+    log_line("[WORLD][HAIR][GUARD] ignoring self downgrade '{}' -> '{}' raw='{}' progress_only={}", worn, style, told,
+             bool_or(data, "progress_only", false));
+    data.erase("hair_style");
 }
 
 // Where an update has the local player. It is older than his steps that it doesn't know of.

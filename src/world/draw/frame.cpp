@@ -54,28 +54,28 @@ struct Name {
 
 // clang-format off
 const WorldFrame::Stage WorldFrame::STAGES[] = {
-    {"floor",            always,            &WorldFrame::draw_floor},                // ground, shadows, lower objects
-    {"lower objects",    has_upright_below, &WorldFrame::draw_lower_objects},        // with trees and the like
-    {"puddles",          rains,             &WorldFrame::plain<draw_puddles>},
-    {"mounds, splashes", always,            &WorldFrame::plain<draw_fallen>},
-    {"doors",            always,            &WorldFrame::draw_doors},
-    {"nodes",            always,            &WorldFrame::plain<draw_nodes>},
-    {"bosses",           has_bosses,        &WorldFrame::draw_bosses},
-    {"actors",           always,            &WorldFrame::draw_actors},               // with monsters, familiars, auras
-    {"roofs",            always,            &WorldFrame::draw_roofs},
-    {"upper objects",    has_upright_above, &WorldFrame::draw_upper_objects},
-    {"falling trees",    always,            &WorldFrame::plain<draw_falling_trees>},
-    {"smoke",            stoves_burn,       &WorldFrame::plain<draw_smoke>},
-    {"rain, snow",       always,            &WorldFrame::plain<draw_falling>},
-    {"lightning",        flashes,           &WorldFrame::plain<draw_lightning>},
-    {"level up, popups", has_overheads,     &WorldFrame::draw_words},
-    {"status signs",     always,            &WorldFrame::plain<draw_status_signs>},
-    {"names",            always,            &WorldFrame::draw_names},
-    {"clouds",           has_clouds,        &WorldFrame::plain<draw_clouds>},
-    {"night",            has_nights,        &WorldFrame::draw_night},                // what follows is not darkened
-    {"bubbles",          has_bubbles,       &WorldFrame::draw_speech},
-    {"sparks",           always,            &WorldFrame::plain<draw_sparks>},
-    {"quest markers",    has_quest_sign,    &WorldFrame::draw_markers},
+    {"[MAP][DRAW][WARN]",                always,            &WorldFrame::draw_floor}, // ground, shadows, lower objects
+    {"[MAP][DRAW][WARN]",                has_upright_below, &WorldFrame::draw_lower_objects}, // with trees and the like
+    {"[PUDDLE][DRAW][WARN]",             rains,             &WorldFrame::plain<draw_puddles>},
+    {"[WEATHER][DRAW][ACCUM][WARN]",     always,            &WorldFrame::plain<draw_fallen>}, // of snow and rain
+    {"[DOOR][DRAW][WARN]",               always,            &WorldFrame::draw_doors},
+    {"[PROF][DRAW][WARN]",               always,            &WorldFrame::plain<draw_nodes>},
+    {"[BOSS][DRAW][WARN]",               has_bosses,        &WorldFrame::draw_bosses},
+    {"[PLAYER][DRAW][ERR]",              always,            &WorldFrame::draw_actors}, // with monsters, familiars, auras
+    {"[MAP][DRAW][WARN]",                always,            &WorldFrame::draw_roofs},
+    {"[MAP][DRAW][WARN]",                has_upright_above, &WorldFrame::draw_upper_objects},
+    {"[PROF][WOOD][DRAW][WARN]",         always,            &WorldFrame::plain<draw_falling_trees>},
+    {"[SMOKE][DRAW][WARN]",              stoves_burn,       &WorldFrame::plain<draw_smoke>},
+    {"[WEATHER][DRAW][PRECIP][WARN]",    always,            &WorldFrame::plain<draw_falling>},
+    {"[WEATHER][LIGHTNING][DRAW][WARN]", flashes,           &WorldFrame::plain<draw_lightning>},
+    {"[PROF][POPUP][WARN]",              has_overheads,     &WorldFrame::draw_words}, // and "LEVEL UP"
+    {"[FX][DRAW][WARN]",                 always,            &WorldFrame::plain<draw_status_signs>},
+    {"[LABELS][ERR]",                    always,            &WorldFrame::draw_names},
+    {"[CLOUD][DRAW][WARN]",              has_clouds,        &WorldFrame::plain<draw_clouds>},
+    {"[NIGHT][DRAW][WARN]",              has_nights,        &WorldFrame::draw_night}, // what follows is not darkened
+    {"[CHAT][BUBBLE][WARN]",             has_bubbles,       &WorldFrame::draw_speech},
+    {"[PROF][SPARK][DRAW][WARN]",        always,            &WorldFrame::plain<draw_sparks>},
+    {"[QUEST][MARKER][DRAW][ERR]",       has_quest_sign,    &WorldFrame::draw_markers},
 };
 // clang-format on
 
@@ -100,7 +100,7 @@ void WorldFrame::draw(Canvas& canvas, const Scene& scene) {
 
     const FrameContext frame{canvas, scene, view, *art_, *node_art_};
     for (const Stage& stage : STAGES) {
-        guarded(stage.name, [&] {
+        guarded(stage.tag, [&] {
             if (stage.when(scene)) (this->*stage.draw)(frame);
         });
     }

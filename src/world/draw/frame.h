@@ -77,7 +77,7 @@ public:
 
 private:
     struct Stage {
-        std::string_view name;
+        std::string_view tag; // of the log, should it fail
         bool (*when)(const Scene& scene);
         void (WorldFrame::*draw)(const FrameContext& frame);
     };
