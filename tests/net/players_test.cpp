@@ -22,9 +22,10 @@ TEST(Players, AListIsCompleteAndNamesTheSamePeopleWithoutReplacingThem) {
     Screen screen;
     screen.hear(R"({"type":"player_list","players":[
         {"player_id":"Ann","data":{"username":"Ann","level":3,"x":4,"y":5,"map":"data/maps/town.json"}},
-        {"player_id":"Ben","data":{"username":"Ben","x":1,"y":1,"map":"town"}},
+        {"player_id":"Ben","data":{"username":"Ben","x":1,"y":1,"map":"town","in_combat":true}},
         {"player_id":"Empty","data":{}}, {"data":{"x":1}}, 7]})");
     EXPECT_THAT(names(screen), ElementsAre("Ann", "Ben"));
+    EXPECT_TRUE(screen.client.roster().find("Ben")->in_combat) << "also for who comes while he fights";
     const PlayerPtr ann = screen.client.roster().find("Ann");
     EXPECT_EQ(ann->level, 3);
 

@@ -164,7 +164,7 @@ private:
         const auto add_name = [&](const Nameplate& plate) {
             const Point corner{place.x, place.y - 19};
             dressed(mira()).draw(canvas, {corner.x + TILE / 2, place.y}, {});
-            draw_nameplate(canvas, fonts_, plate, {corner.x, corner.y - 13}, TILE);
+            WrittenPlate(fonts_, plate, TILE).draw(canvas, {corner.x, corner.y - 13});
             place.x += 84;
         };
         Player player = mira();

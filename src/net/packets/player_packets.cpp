@@ -121,6 +121,7 @@ Standing& introduce(const Incoming& in, const Record& record) {
     if (!find(data, "username") && !find(data, "name")) data["username"] = record.id;
     const auto player = std::make_shared<Player>(player_from_dict(data));
     player->pending_battle = false;
+    player->in_combat = bool_or(data, "in_combat", false); // a snapshot's would be left over from an old fight
     log_line("[JOIN] {} [{}]", player->name, record.id);
     Standing& known = in.picture.roster.add(player);
     known.epoch = int_or(data, "map_epoch", 0);
