@@ -57,19 +57,25 @@ void FrameLoop::turn() {
 }
 
 void FrameLoop::frame(const std::vector<Event>& events) {
+    update(events);
+    if (!in_background()) draw();
+    follow_text_field();
+}
+
+void FrameLoop::update(const std::vector<Event>& events) {
     const Tick now = context_.clock.tick();
     turn();
     for (const Event& event : controllers_.translate(events)) {
         if (const std::optional<Event> meant = life_.handle(event, now)) hand_out(*meant);
     }
     life_.update(now);
-    if (in_background()) return follow_text_field();
+    if (!in_background()) context_.screens.update(now, context_.window.canvas().size());
+}
 
+void FrameLoop::draw() {
     Canvas& canvas = context_.window.canvas();
-    context_.screens.update(now, canvas.size());
     context_.screens.draw(canvas, context_.window.viewport());
-    follow_text_field();
-    rate_.count(now);
+    rate_.count(context_.clock.tick());
     diagnostics_.draw(canvas, rate_.frames_per_second());
     draw_frame_rate();
 }

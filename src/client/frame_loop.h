@@ -43,6 +43,8 @@ public:
 
     // All of one frame but showing it. Throws what the script failed with.
     void frame(const std::vector<Event>& events);
+    // The same without the picture, for players who need none.
+    void update(const std::vector<Event>& events);
     // In the background a frame draws nothing, and there is nothing to show.
     bool in_background() const { return life_.in_background(); }
     // Its first part alone: the script, the line and the sound go on.
@@ -51,6 +53,7 @@ public:
     void pace();
 
 private:
+    void draw();
     void hand_out(const Event& event);
     void hand_out_finger(const Event& finger);
     void follow_text_field();

@@ -18,8 +18,6 @@
 namespace qm {
 namespace {
 
-constexpr std::chrono::milliseconds FRAME{16};
-
 ServerSettings server_settings() {
     ServerSettings settings;
     settings.gm_ids = Playground::MASTER;
@@ -40,19 +38,22 @@ ClientSettings client_settings(const fs::path& save_folder, Size phone) {
     return settings;
 }
 
-Seat& seat_of(Table& table, const std::string& name) {
+Seat& seat_of(Table& table, const std::string& name, const json::object& wishes) {
     Seat& seat = table.connect();
     seat.name = name;
     if (!table.server->accounts.taken(name)) {
-        seat.says({{"type", "register"}, {"username", name}, {"password", "secret"}});
+        json::object packet{{"type", "register"}, {"username", name}, {"password", "secret"}};
+        packet.insert(wishes.begin(), wishes.end());
+        seat.says(packet);
     }
     seat.clear();
     seat.says({{"type", "login"}, {"username", name}, {"password", "secret"}, {"version", "9999"}});
     return seat;
 }
 
-void make_character(Table& table, const std::string& name, const std::function<void(Player&)>& prepare) {
-    Seat& seat = seat_of(table, name);
+void make_character(Table& table, const std::string& name, const json::object& wishes,
+                    const std::function<void(Player&)>& prepare) {
+    Seat& seat = seat_of(table, name, wishes);
     Player player = player_from_dict(seat.last("login_result").at("data").at("player").as_object());
     prepare(player);
     PlayerRecord& record = seat.record();
@@ -71,12 +72,13 @@ void make_character(Table& table, const std::string& name, const std::function<v
 struct Playground::Parts {
     KeptLog log;
     Table table{server_settings()};
+    json::object wishes;
     std::list<Guest> guests;
 };
 
 struct Guest::Client {
-    Client(Table& table, const std::string& name, Size phone)
-        : seat(seat_of(table, name)),
+    Client(Table& table, const std::string& name, const json::object& wishes, Size phone)
+        : seat(seat_of(table, name, wishes)),
           context(client_settings(save_folder_of(table, name), phone), nullptr,
                   {[&table] { return table.now.tick; }, [&table] { return table.now.wall; }}) {}
 
@@ -107,24 +109,32 @@ Playground::Playground() : parts_(std::make_unique<Parts>()) {
 Playground::~Playground() = default;
 
 Table& Playground::table() { return parts_->table; }
+void Playground::register_with(json::object wishes) { parts_->wishes = std::move(wishes); }
 int Playground::logged(std::string_view part) const { return parts_->log.count(part); }
 
 Guest& Playground::join(const std::string& name, const std::function<void(Player&)>& prepare) {
     Guest& guest = parts_->guests.emplace_back(*this, name, prepare);
-    pass(5 * FRAME);
+    pass(5 * frame_);
     return guest;
+}
+
+void Playground::play_unseen(std::chrono::milliseconds frame) {
+    frame_ = frame;
+    unseen_ = true;
 }
 
 void Playground::pass(std::chrono::milliseconds time) {
     do {
-        table().pass(std::min(time, FRAME));
-        time -= FRAME;
+        table().pass(std::min(time, frame_));
+        time -= frame_;
         for (Guest& guest : parts_->guests) guest.exchange_lines();
         for (Guest& guest : parts_->guests) {
             guest.exchange_lines();
             ClientContext& context = guest.context();
             const std::vector<Event> events = guest.take_events();
-            if (!events.empty() || time <= 0ms) {
+            if (unseen_) {
+                guest.client_->loop.update(events);
+            } else if (!events.empty() || time <= 0ms) {
                 guest.client_->loop.frame(events);
             } else {
                 guest.client_->loop.turn();
@@ -140,14 +150,14 @@ void Playground::pass(std::chrono::milliseconds time) {
 Guest::Guest(Playground& ground, const std::string& name, const std::function<void(Player&)>& prepare)
     : ground_(ground), name_(name) {
     save_options(save_folder_of(ground.table(), name), name, {{option::INTRO_CONTROLS_SEEN, true}});
-    if (prepare) make_character(ground.table(), name, prepare);
+    if (prepare) make_character(ground.table(), name, ground.parts_->wishes, prepare);
     log_in();
 }
 
 Guest::~Guest() = default;
 
 void Guest::log_in() {
-    client_ = std::make_unique<Client>(ground_.table(), name_, ground_.phone_);
+    client_ = std::make_unique<Client>(ground_.table(), name_, ground_.parts_->wishes, ground_.phone_);
     Client& client = *client_;
     net().watch_sending([this, &client](const json::object& packet) {
         client.sent.push_back(packet);
@@ -170,7 +180,7 @@ void Guest::log_in_again() {
     client_->seat.leaves();
     client_.reset();
     log_in();
-    ground_.pass(5 * FRAME);
+    ground_.pass(5 * ground_.frame_);
 }
 
 void Guest::exchange_lines() {
@@ -192,6 +202,7 @@ NetworkClient& Guest::net() { return context().net; }
 Play& Guest::play() { return client_->game->screen().play(); }
 const Player& Guest::me() { return play().player(); }
 Grip Guest::grip() { return client_->game->screen().stack().strongest_grip(); }
+bool Guest::sees_fight() { return client_->game->screen().fight().is_shown(); }
 bool Guest::has_left() const { return !client_->loop.goes_on(); }
 json::object Guest::record() { return parse_json(client_->seat.record().to_text()).as_object(); }
 
@@ -219,12 +230,12 @@ void Guest::talk_to(std::string_view townsman) {
 void Guest::lead(Guest& follower) {
     sends({{"type", "party_invite"}, {"target", follower.name_}});
     follower.press(Key('y'));
-    ground_.pass(2 * FRAME);
+    ground_.pass(2 * ground_.frame_);
 }
 
 void Guest::sends(json::object packet) {
     net().send(std::move(packet));
-    ground_.pass(2 * FRAME);
+    ground_.pass(2 * ground_.frame_);
 }
 
 void Guest::command(std::string_view text) { sends({{"type", "command"}, {"text", text}}); }

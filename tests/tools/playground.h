@@ -38,6 +38,11 @@ public:
 
     // Those who join from now on play in mobile mode, on a screen of so many pixels. Without any, on the desktop again.
     void use_phones(Size screen) { phone_ = screen; }
+    // From now on a frame takes so long and isn't drawn, which lets hours pass in minutes. What the guests read and
+    // photograph is drawn for them all the same.
+    void play_unseen(std::chrono::milliseconds frame);
+    // What those who join from now on say when they register, beside name and password.
+    void register_with(json::object wishes);
     // Registers and logs in. `prepare` makes the character that the server has by then. He has seen the first-run
     // sheet, unless the options that `prepare` gives him say otherwise.
     Guest& join(const std::string& name, const std::function<void(Player&)>& prepare = {});
@@ -54,6 +59,8 @@ private:
     struct Parts;
     std::unique_ptr<Parts> parts_;
     Size phone_;
+    std::chrono::milliseconds frame_{16};
+    bool unseen_ = false;
 };
 
 // One player at his client. Each of his frames is one for everybody, so without a delay the server's answer to a key or
@@ -71,6 +78,8 @@ public:
     const Player& me();
     // The strongest one of all panels.
     Grip grip();
+    // A fight fills his screen, also one that he has just lost.
+    bool sees_fight();
     // He has said yes to leaving the game.
     bool has_left() const;
     // His character as the server has it, with the keys of the snapshot.

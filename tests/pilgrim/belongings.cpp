@@ -1,0 +1,173 @@
+#include "pilgrim/belongings.h"
+
+#include <deque>
+#include <limits>
+#include <set>
+
+#include "base/text.h"
+#include "characters/actions.h"
+#include "characters/equipment.h"
+#include "characters/skill_points.h"
+#include "panels/hud/quick_slots.h"
+#include "pilgrim/judgement.h"
+#include "rules/constellation.h"
+
+namespace qm {
+namespace {
+
+constexpr int INVENTORY = 2, SKILLS_VIEW = 4; // among the entries of the menu
+constexpr double WORTH_THE_EFFORT = 0.99;     // of the hardship before
+constexpr std::pair<Key, Spot> ARROWS[] = {
+    {Key::left, {-1, 0}}, {Key::right, {1, 0}}, {Key::up, {0, -1}}, {Key::down, {0, 1}}};
+
+// The keys that lead from the first star to this one.
+std::vector<Key> keys_to(const Constellation& sky, std::size_t star) {
+    std::map<std::size_t, std::vector<Key>> found{{0, {}}};
+    for (std::deque<std::size_t> open{0}; !open.empty(); open.pop_front()) {
+        const std::size_t from = open.front();
+        if (from == star) return found.at(from);
+        for (const auto& [key, way] : ARROWS) {
+            const std::size_t next = star_towards(sky, from, way);
+            std::vector<Key> keys = found.at(from);
+            keys.push_back(key);
+            if (found.emplace(next, std::move(keys)).second) open.push_back(next);
+        }
+    }
+    return {};
+}
+
+// The ranks that he has to buy for it, the star itself last.
+void list_missing(const Constellation& sky, const Tally& ranks, std::size_t star, std::vector<std::size_t>& missing) {
+    if (ranks[sky.stars[star].node.id] > 0 || std::ranges::find(missing, star) != missing.end()) return;
+    for (const Constellation::Edge& edge : sky.edges) {
+        if (edge.to == star) list_missing(sky, ranks, edge.from, missing);
+    }
+    missing.push_back(star);
+}
+
+bool heals(const Player& player) {
+    return std::ranges::any_of(get_all_abilities(player), [](const AbilityPtr& ability) {
+        const std::string& group = ability->facts().target_group;
+        return !ability->facts().passive && (group == "ally" || group == "self") &&
+               contains(lower(ability->facts().description), "heal");
+    });
+}
+
+} // namespace
+
+double hardship(const Player& player, const Monster& monster) {
+    const Outlook ahead = outlook(player, monster);
+    return ahead.suffers + 0.001 * ahead.turns;
+}
+
+double hardship_wearing(const Player& player, const Item& item, const PaperDoll* paper_doll, const Monster& monster) {
+    Player customer = player;
+    customer.inventory.stacks = {{item, 1}};
+    if (!equip_item(customer, 0, paper_doll).done) return std::numeric_limits<double>::infinity();
+    return hardship(customer, monster);
+}
+
+// ---- The menu -------------------------------------------------------------------------------------------------------
+
+asio::awaitable<void> Belongings::open(int entry) {
+    co_await body_.press(Key('x'));
+    co_await body_.press(Key::down, entry);
+    co_await body_.press(Key::enter);
+}
+
+asio::awaitable<void> Belongings::close() {
+    for (int i = 0; i < 4 && body_.guest().grip() == Grip::modal; ++i) co_await body_.press(Key::escape);
+}
+
+std::int64_t Belongings::count(std::string_view item) {
+    std::int64_t sum = 0;
+    for (const StackedItem& stack : body_.me().inventory.stacks) {
+        if (stack.item.name == item) sum += stack.quantity;
+    }
+    return sum;
+}
+
+asio::awaitable<void> Belongings::use(std::string item) {
+    const std::vector<StackedItem>& stacks = body_.me().inventory.stacks;
+    const auto stack = std::ranges::find_if(stacks, [&](const StackedItem& one) { return one.item.name == item; });
+    if (stack == stacks.end()) co_return;
+    const int place = static_cast<int>(stack - stacks.begin());
+    co_await open(INVENTORY);
+    co_await body_.press(Key::home);
+    co_await body_.press(Key::down, place);
+    co_await body_.press(Key::enter, 2); // the item, and Yes
+    co_await close();
+}
+
+asio::awaitable<void> Belongings::wear_the_best(Monster against) {
+    const PaperDoll* paper_doll = body_.guest().play().around.paper_doll;
+    std::set<std::string> tried;
+    while (true) {
+        std::string best;
+        double least = WORTH_THE_EFFORT * hardship(body_.me(), against);
+        for (const StackedItem& stack : body_.me().inventory.stacks) {
+            if (stack.item.type != "equipment" || tried.contains(stack.item.name)) continue;
+            const double wearing = hardship_wearing(body_.me(), stack.item, paper_doll, against);
+            if (wearing < least) least = wearing, best = stack.item.name;
+        }
+        if (best.empty()) co_return;
+        tried.insert(best);
+        co_await use(best);
+    }
+}
+
+asio::awaitable<void> Belongings::tend_wounds() {
+    const Player& me = body_.me();
+    for (int casts = 0; casts < 20 && 10 * me.hp < 9 * me.max_hp; ++casts) {
+        const std::vector<AbilityPtr> spells = quick_spells(me);
+        const auto spell = std::ranges::find_if(spells, [&](const AbilityPtr& one) {
+            return one->facts().cost <= me.mp && contains(lower(one->facts().description), "heal");
+        });
+        if (spell == spells.end()) co_return;
+        const std::int64_t before = me.hp;
+        co_await body_.press(Key('4' + static_cast<char>(spell - spells.begin())));
+        co_await body_.press(Key::enter); // he comes first among the targets
+        if (me.hp <= before) co_return;
+    }
+}
+
+// ---- Skill points ---------------------------------------------------------------------------------------------------
+
+asio::awaitable<void> Belongings::learn(Monster against) {
+    const Constellation sky = constellation_of(body_.me().jobclass);
+    while (get_skill_points_available(body_.me()) > 0) {
+        const Player& me = body_.me();
+        const Tally ranks = normalize_tree_ranks(me.skill_tree_ranks);
+        const double before = hardship(me, against);
+        const bool needs_healing = !heals(me);
+        std::vector<std::size_t> way;
+        double most = 0;
+        for (std::size_t star = 0; star < sky.stars.size(); ++star) {
+            if (!section_allowed_for_jobclass(sky.stars[star].node.section, me.jobclass)) continue;
+            std::vector<std::size_t> missing;
+            list_missing(sky, ranks, star, missing);
+            if (missing.empty()) continue;
+            Player pupil = me;
+            pupil.skill_points_total += 100;
+            std::int64_t price = 0;
+            for (const std::size_t step : missing) {
+                price += next_rank_cost(sky.stars[step].node, 0);
+                spend_skill_point(pupil, sky.stars[step].node.id);
+            }
+            double gain = (before - hardship(pupil, against)) / before;
+            if (needs_healing && heals(pupil)) gain += 0.5;
+            if (gain / static_cast<double>(price) > most) most = gain / static_cast<double>(price), way = missing;
+        }
+        if (way.empty()) co_return; // nothing helps more than what he has
+        const SkillTreeNode& node = sky.stars[way.front()].node;
+        if (next_rank_cost(node, 0) > get_skill_points_available(me)) co_return;
+        co_await open(SKILLS_VIEW);
+        co_await body_.press(Key::home);
+        for (const Key key : keys_to(sky, way.front())) co_await body_.press(key);
+        co_await body_.press(Key::enter);
+        co_await close();
+        if (normalize_tree_ranks(body_.me().skill_tree_ranks)[node.id] == 0) co_return;
+    }
+}
+
+} // namespace qm

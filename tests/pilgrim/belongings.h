@@ -1,0 +1,36 @@
+#pragma once
+
+#include <string>
+
+#include "pilgrim/body.h"
+
+namespace qm {
+
+// What he carries, wears and has learned, by way of his menu.
+class Belongings {
+public:
+    explicit Belongings(Body& body) : body_(body) {}
+
+    std::int64_t count(std::string_view item);
+    // Wears, drinks or reads it.
+    asio::awaitable<void> use(std::string item);
+    // Everything in the bag that makes him stronger against this monster.
+    asio::awaitable<void> wear_the_best(Monster against);
+    // Heals himself with the spells of his bar, as far as his mana reaches.
+    asio::awaitable<void> tend_wounds();
+    // Spends his skill points on what helps him most against it.
+    asio::awaitable<void> learn(Monster against);
+
+private:
+    asio::awaitable<void> open(int entry);
+    asio::awaitable<void> close();
+
+    Body& body_;
+};
+
+// How hard a fight against it would be for him; the less the better.
+double hardship(const Player& player, const Monster& monster);
+// The same if he wore this, or if he can't, infinite.
+double hardship_wearing(const Player& player, const Item& item, const PaperDoll* paper_doll, const Monster& monster);
+
+} // namespace qm

@@ -1,0 +1,41 @@
+#pragma once
+
+#include <map>
+#include <string>
+
+#include "pilgrim/body.h"
+#include "pilgrim/judgement.h"
+
+namespace qm {
+
+// His part in the fights: he looks at what each choice would do, and takes the best one. It also gets him past what
+// follows a fight: the recap, a defeat, the question of level 10.
+class Fencer {
+public:
+    struct Report {
+        std::map<std::string, int> enemies; // by their names
+        std::chrono::milliseconds lasted{};
+        bool won = false;
+        bool asked_for = false; // by a quest
+    };
+
+    explicit Fencer(Body& body) : body_(body), random_(1) {}
+
+    // Goes on for as long as the pilgrim lives.
+    asio::awaitable<void> stand_ready();
+    // Whether a quest asks for this monster.
+    std::function<bool(const std::string&)> wants;
+    // Is told of each fight that is over.
+    std::function<void(const Report&)> on_end;
+
+private:
+    asio::awaitable<void> fight();
+    asio::awaitable<void> take_turn();
+    asio::awaitable<void> go_to_entry(std::string text);
+    Choice choose(const Battle& battle);
+
+    Body& body_;
+    Random random_; // his own: thinking takes none of the game's chance
+};
+
+} // namespace qm

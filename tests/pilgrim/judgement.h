@@ -1,0 +1,29 @@
+#pragma once
+
+#include <cstdint>
+
+#include "base/random.h"
+#include "battle/fighters.h"
+#include "characters/monster.h"
+
+namespace qm {
+
+// What a choice is worth in this fight: how much of the enemies' hit points it takes, and what it does for one's own.
+struct Worth {
+    double damage = 0;    // hit points that the enemies really lose
+    double healing = 0;   // that the members really gain
+    double hindrance = 0; // turns that the enemies lose
+};
+Worth worth_of(const Fighters& fighters, const Fighter& actor, const Choice& choice, Random& random);
+
+// What one turn of this enemy costs the target, more or less.
+double threat_of(const Fighter& enemy, const Actor& target);
+
+// The outlook of a fight between him alone and so many of these, with the potions that he carries.
+struct Outlook {
+    double turns = 0;   // that he needs
+    double suffers = 0; // as a share of his hit points
+};
+Outlook outlook(const Player& player, const Monster& monster, int number = 1);
+
+} // namespace qm

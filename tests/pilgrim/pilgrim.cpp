@@ -1,0 +1,97 @@
+// Plays the game from the first login to the end of its story, as people do: a whole client against the real server,
+// by keys alone, on a clock that runs as fast as the machine can.
+//
+//   build/tests/pilgrim --class Mage --seed 3       prints the diary and the figures of one pilgrimage
+//     --until story_c       ends with that quest
+//     --hours N             gives up after so many played hours (30)
+//     --pictures FOLDER     keeps a picture of each stage
+#include <fmt/format.h>
+
+#include <boost/asio/co_spawn.hpp>
+#include <cstdlib>
+#include <list>
+
+#include "base/log.h"
+#include "pilgrim/journey.h"
+#include "server/table.h"
+
+namespace qm {
+namespace {
+
+struct Plan {
+    std::string jobclass = "Warrior", until = "story_o", pictures;
+    std::uint64_t seed = 1;
+    int hours = 30;
+};
+
+Plan read_plan(int count, char** words) {
+    Plan plan;
+    for (int i = 1; i + 1 < count; i += 2) {
+        const std::string_view key = words[i], value = words[i + 1];
+        if (key == "--class") plan.jobclass = value;
+        if (key == "--until") plan.until = value;
+        if (key == "--pictures") plan.pictures = value;
+        if (key == "--seed") plan.seed = std::strtoull(words[i + 1], nullptr, 10);
+        if (key == "--hours") plan.hours = std::atoi(words[i + 1]);
+    }
+    return plan;
+}
+
+struct Pilgrim {
+    Pilgrim(Guest& guest, asio::io_context& io, const Atlas& atlas, const Plan& plan)
+        : body(guest, io), diary(body, plan.pictures, false), fencer(body), journey(body, atlas, diary, fencer) {}
+
+    Body body;
+    Diary diary;
+    Fencer fencer;
+    Journey journey;
+};
+
+int play(const Plan& plan) {
+    // Characters are saved after every fight, and a disk would set the pace.
+    if (fs::exists("/dev/shm")) setenv("TMPDIR", "/dev/shm", 0);
+    Playground ground;
+    ground.table().server->random = Random(plan.seed);
+    ground.play_unseen(Body::FRAME);
+    ground.register_with({{"jobclass", plan.jobclass}});
+    Guest& guest = ground.join("Pilgrim");
+    guest.net().seed(plan.seed);
+
+    asio::io_context io;
+    const Atlas atlas(guest.context().assets);
+    Pilgrim pilgrim(guest, io, atlas, plan);
+    bool arrived = false;
+    std::exception_ptr failure;
+    asio::co_spawn(io, pilgrim.fencer.stand_ready(), [&](std::exception_ptr error) { failure = error; });
+    asio::co_spawn(io, pilgrim.journey.go_on_until(plan.until), [&](std::exception_ptr error) {
+        failure = error;
+        arrived = !error;
+    });
+    const auto started = std::chrono::steady_clock::now();
+    while (!arrived && !failure && pilgrim.diary.figures().played < std::chrono::hours(plan.hours)) {
+        ground.pass(Body::FRAME);
+        pilgrim.body.ring();
+        io.restart();
+        io.poll();
+    }
+    const Diary::Figures figures = pilgrim.diary.figures();
+    const std::chrono::duration<double, std::ratio<60>> real = std::chrono::steady_clock::now() - started;
+    const double hours = std::chrono::duration<double, std::ratio<3600>>(figures.played).count();
+    fmt::print(
+        "{} {}: {:.1f} h played, {} fights, {} deaths, {:.0f}% of the time in fights, {:.0f}% in those that no "
+        "quest asked for; {:.1f} h in a minute\n",
+        plan.jobclass, arrived ? "arrives" : "gives up", hours, figures.fights, figures.deaths,
+        100.0 * double(figures.fighting.count()) / double(figures.played.count()),
+        100.0 * double(figures.fighting_unasked.count()) / double(figures.played.count()), hours / real.count());
+    try {
+        if (failure) std::rethrow_exception(failure);
+    } catch (const std::exception& error) {
+        fmt::print("{}\n", error.what());
+    }
+    return arrived ? 0 : 1;
+}
+
+} // namespace
+} // namespace qm
+
+int main(int count, char** words) { return qm::play(qm::read_plan(count, words)); }

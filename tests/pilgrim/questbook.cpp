@@ -1,0 +1,68 @@
+#include "pilgrim/questbook.h"
+
+#include "panels/town/quest_rows.h"
+
+namespace qm {
+namespace {
+
+constexpr const char* GIVER = "Reke";
+
+} // namespace
+
+bool Questbook::has_something_ready() {
+    return std::ranges::any_of(body_.net().panels().quests.active(),
+                               [](const QuestProgress& one) { return one.completed && !one.turned_in; });
+}
+
+bool Questbook::has_done(std::string_view quest) { return body_.net().panels().quests.completed()[quest] > 0; }
+
+std::int64_t Questbook::wanted(std::string_view monster, Asker asker) {
+    const QuestLog& log = body_.net().panels().quests;
+    std::int64_t most = 0;
+    for (const QuestProgress& progress : log.active()) {
+        if (progress.completed) continue;
+        const Quest quest = log.described(progress.quest_id);
+        if (asker == Asker::story && !quest.is_story()) continue;
+        for (std::size_t goal = 0; goal < quest.goals.size(); ++goal) {
+            if (quest.goals[goal].monster != monster) continue;
+            most = std::max(most, quest.goals[goal].count - progress.kills_for(goal));
+        }
+    }
+    return most;
+}
+
+asio::awaitable<void> Questbook::visit_giver() {
+    co_await traveller_.speak_to(GIVER);
+    co_await body_.wait(500ms);
+    while (co_await settle_one(Page::active)) {
+    }
+    while (co_await settle_one(Page::available)) {
+    }
+    co_await body_.press(Key::escape);
+}
+
+// False when nothing on this page is left to do.
+asio::awaitable<bool> Questbook::settle_one(Page page) {
+    if (page != page_) {
+        co_await body_.press(page == Page::available ? Key::right : Key::left);
+        page_ = page;
+    }
+    const QuestLog& log = body_.net().panels().quests;
+    const QuestTab tab = page == Page::active ? QuestTab::active : QuestTab::available;
+    const std::vector<QuestRow> rows = build_quest_menu_items(log, tab, body_.net().wall_time());
+    const auto row = std::ranges::find_if(rows, [](const QuestRow& one) { return one.deed != QuestRow::Deed::noop; });
+    if (row == rows.end()) co_return false;
+    const Quest quest = row->quest;
+
+    // The cursor is where the last one has left it: the other page and back puts it on the first row.
+    co_await body_.press(Key::right);
+    co_await body_.press(Key::left);
+    co_await body_.press(Key::down, static_cast<int>(row - rows.begin()));
+    co_await body_.press(Key::enter);
+    co_await body_.wait(300ms);
+    const bool done = page == Page::active ? !log.progress_of(quest.id) : log.progress_of(quest.id) != nullptr;
+    if (done && page == Page::active && on_done) on_done(quest);
+    co_return done;
+}
+
+} // namespace qm

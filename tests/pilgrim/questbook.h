@@ -1,0 +1,34 @@
+#pragma once
+
+#include <functional>
+
+#include "pilgrim/traveller.h"
+#include "rules/quests.h"
+
+namespace qm {
+
+// What he has promised to whom.
+class Questbook {
+public:
+    Questbook(Body& body, Traveller& traveller) : body_(body), traveller_(traveller) {}
+
+    // Brings what is done, and takes on whatever there is.
+    asio::awaitable<void> visit_giver();
+    bool has_something_ready();
+    // How many of them are still asked for, by any quest or by the story alone.
+    enum class Asker { anybody, story };
+    std::int64_t wanted(std::string_view monster, Asker asker = Asker::anybody);
+    bool has_done(std::string_view quest);
+    // Is told of each quest that was turned in.
+    std::function<void(const Quest&)> on_done;
+
+private:
+    enum class Page { active, available };
+    asio::awaitable<bool> settle_one(Page page);
+
+    Body& body_;
+    Traveller& traveller_;
+    Page page_ = Page::active; // as he left the menu
+};
+
+} // namespace qm
