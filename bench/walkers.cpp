@@ -1,8 +1,9 @@
-// walkers --players N --steps-per-second R --seconds S [--maps M]
+// walkers --players N --steps-per-second R --seconds S [--maps M] [--play 1]
 //
 // N players walk about one map, or are spread over M, on real TLS connections to a server that is started for them, and
-// everybody sees everybody on his map. Prints what that costs the server, and what the same bytes in the same portions
-// cost when they only go through TLS: machines differ, the ratio between the two doesn't.
+// everybody sees everybody on his map. With --play they also fight, chat, trade and report as in the story. Prints what
+// that costs the server, and what the same bytes in the same portions cost when they only go through TLS: machines
+// differ, the ratio between the two doesn't.
 #include <fmt/format.h>
 #include <sys/epoll.h>
 #include <time.h>
@@ -12,10 +13,13 @@
 #include <charconv>
 #include <csignal>
 #include <iostream>
+#include <map>
 #include <random>
 #include <thread>
 
 #include "base/json.h"
+#include "characters/snapshot.h"
+#include "pastimes.h"
 #include "tools/server_process.h"
 #include "tools/tls_link.h"
 
@@ -28,6 +32,7 @@ struct Plan {
     double steps_per_second = 4;
     double seconds = 10;
     int maps = 1;
+    bool play = false;
 };
 
 constexpr std::size_t THREADS = 3; // of those who read
@@ -35,12 +40,23 @@ constexpr std::size_t THREADS = 3; // of those who read
 enum class Phase { arriving, walking, measured, over };
 
 struct Counts {
-    std::uint64_t bytes = 0, moves = 0, steps = 0;
+    std::uint64_t bytes = 0, lines = 0, moves = 0, steps = 0, turns = 0;
     std::vector<double> echo_ms;
+    std::map<std::string, std::uint64_t, std::less<>> bytes_of; // each type of packet
 
+    void count(std::string_view line) {
+        ++lines;
+        constexpr std::string_view HEAD = R"({"type":")";
+        if (!line.starts_with(HEAD)) return;
+        const std::string_view type = line.substr(HEAD.size(), line.find('"', HEAD.size()) - HEAD.size());
+        const auto known = bytes_of.find(type);
+        (known == bytes_of.end() ? bytes_of[std::string(type)] : known->second) += line.size() + 1;
+        if (type == "battle_active_turn") ++turns;
+    }
     void add(const Counts& other) {
-        bytes += other.bytes, moves += other.moves, steps += other.steps;
+        bytes += other.bytes, lines += other.lines, moves += other.moves, steps += other.steps, turns += other.turns;
         echo_ms.insert(echo_ms.end(), other.echo_ms.begin(), other.echo_ms.end());
+        for (const auto& [type, size] : other.bytes_of) bytes_of[type] += size;
     }
 };
 
@@ -92,9 +108,12 @@ public:
     TlsLink link;
     bool in_game = false;
     Tick next_step{};
+    std::optional<Pastimes> pastimes; // of one who doesn't only walk
 
 private:
     void line(std::string_view text, Counts& counts) {
+        counts.count(text);
+        if (pastimes) pastimes->hear(text, tick_now());
         if (!text.starts_with(R"({"type":"player_move")")) {
             if (text.starts_with(R"({"type":"login_result","success":true)")) in_game = true;
             return;
@@ -117,6 +136,9 @@ private:
 // One thread's share of the players.
 Counts walk(const Plan& plan, const ServerProcess& server, const TlsContext& context, int first,
             const std::atomic<Phase>& phase, std::atomic<int>& in_game) {
+    std::vector<std::string> names;
+    std::string lines;
+    for (int i = 0; i < plan.players; ++i) names.push_back(name_of(i));
     const int poll = ::epoll_create1(0);
     std::vector<std::unique_ptr<Walker>> walkers;
     std::vector<char> buffer(256 * 1024);
@@ -128,6 +150,7 @@ Counts walk(const Plan& plan, const ServerProcess& server, const TlsContext& con
     while (phase != Phase::over) {
         if (next < plan.players) {
             auto& walker = walkers.emplace_back(std::make_unique<Walker>(next, server, context));
+            if (plan.play) walker->pastimes.emplace(next, names, plan.maps);
             epoll_event event{EPOLLIN, {.ptr = walker.get()}};
             ::epoll_ctl(poll, EPOLL_CTL_ADD, walker->link.socket(), &event);
             next += THREADS;
@@ -147,6 +170,12 @@ Counts walk(const Plan& plan, const ServerProcess& server, const TlsContext& con
         const auto pause =
             std::chrono::duration_cast<Tick::duration>(std::chrono::duration<double>(1 / plan.steps_per_second));
         for (const auto& walker : walkers) {
+            if (walker->pastimes) {
+                lines.clear();
+                walker->pastimes->live(now, lines);
+                if (!lines.empty()) walker->link.write(lines);
+                if (walker->pastimes->fights()) continue;
+            }
             if (walker->next_step == Tick{}) walker->next_step = now + pause * (chance() % 1000) / 1000;
             if (now < walker->next_step) continue;
             walker->next_step += pause;
@@ -242,8 +271,11 @@ void prepare(ServerProcess& server, const Plan& plan) {
     json::object accounts;
     for (int i = 0; i < plan.players; ++i) {
         accounts[name_of(i)] = "password";
-        const json::object character{
-            {"map", fmt::format("data/maps/field_{}.json", i % plan.maps)}, {"x", i % 50}, {"y", i / 50 % 50}};
+        json::object character = plan.play ? to_dict(Pastimes::character(name_of(i))) : json::object();
+        character["map"] =
+            plan.play ? Pastimes::map(i, plan.maps) : fmt::format("data/maps/field_{}.json", i % plan.maps);
+        character["x"] = i % 50;
+        character["y"] = i / 50 % 50;
         write_atomically(server.folder() / "players" / (name_of(i) + ".json"), write_json(json::value(character)));
     }
     write_atomically(server.folder() / "users.json", write_json(json::value(accounts)));
@@ -284,8 +316,8 @@ int measure(const Plan& plan) {
     }
     server.end(SIGKILL);
 
-    // A busy connection is written to every 20 ms, or with each step when those are rarer.
-    const double writes_per_second = std::min(50.0, static_cast<double>(all.moves) / time / plan.players);
+    // A busy connection is written to every 20 ms, or with each line when those are rarer.
+    const double writes_per_second = std::min(50.0, static_cast<double>(all.lines) / time / plan.players);
     const auto portion =
         static_cast<std::size_t>(static_cast<double>(all.bytes) / time / plan.players / writes_per_second);
     const double bare = bare_cores(server, plan.players, std::max<std::size_t>(portion, 1), writes_per_second, 5);
@@ -300,8 +332,16 @@ int measure(const Plan& plan) {
     fmt::print("steps                 {:.0f} a second sent, {:.0f} a second delivered, {:.1f} MB/s\n",
                static_cast<double>(all.steps) / time, static_cast<double>(all.moves) / time,
                static_cast<double>(all.bytes) / time / 1e6);
-    fmt::print("server                {:.2f} cores, {:.2f} us a delivered step\n", cpu / time,
-               cpu / static_cast<double>(all.moves) * 1e6);
+    fmt::print("each client gets      {:.1f} KB/s in {:.0f} lines\n",
+               static_cast<double>(all.bytes) / time / plan.players / 1e3,
+               static_cast<double>(all.lines) / time / plan.players);
+    for (const auto& [type, size] : all.bytes_of) {
+        const double share = static_cast<double>(size) / static_cast<double>(all.bytes);
+        if (share >= 0.02) fmt::print("  {:<19} {:.0f} %\n", type, share * 100);
+    }
+    if (plan.play) fmt::print("fights                {:.1f} turns a second\n", static_cast<double>(all.turns) / time);
+    fmt::print("server                {:.2f} cores, {:.2f} us a delivered line\n", cpu / time,
+               cpu / static_cast<double>(all.lines) * 1e6);
     fmt::print("bare TLS              {:.2f} cores for the same bytes in portions of {}\n", bare, portion);
     fmt::print("ratio                 {:.2f}\n", cpu / time / bare);
     fmt::print("memory                {:.0f} KB a player\n", memory / plan.players);
@@ -326,6 +366,8 @@ int main(int count, char** arguments) {
             plan.seconds = std::max(1.0, value);
         } else if (option == "--maps") {
             plan.maps = std::max(1, static_cast<int>(value));
+        } else if (option == "--play") {
+            plan.play = value != 0;
         } else {
             std::cerr << "unknown option " << option << "\n";
             return 2;
