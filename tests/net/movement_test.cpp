@@ -18,7 +18,7 @@ TEST(Movement, OthersWalkOnByEachNewStepAndByNoOldOne) {
     Screen screen;
     screen.log_in("Ann");
     screen.hear(move("Ben", {5, 5}, R"("seq":10,"map_epoch":2)"));
-    EXPECT_THAT(screen.world.notes(), ElementsAre("Ben comes", "Ben walks to 5,5"));
+    EXPECT_THAT(screen.world.notes(), ElementsAre("Ben walks to 5,5"));
     EXPECT_EQ(screen.last_sent("request_player_list").size(), 1) << "to learn who he is";
 
     struct Case {

@@ -50,7 +50,7 @@ TEST(Players, BehindTheFormTheListMovesPeopleToo) {
          {R"("x":4,"y":5,"map":"town")", R"("x":5,"y":5,"map":"town")", R"("x":1,"y":2,"map":"inn")"}) {
         screen.hear(fmt::format(R"({{"type":"player_list","players":[{{"player_id":"Ann","data":{{{}}}}}]}})", where));
     }
-    EXPECT_THAT(screen.world.notes(), ElementsAre("Ann comes", "Ann walks to 5,5", "Ann stands on inn 1,2"));
+    EXPECT_THAT(screen.world.notes(), ElementsAre("Ann walks to 5,5", "Ann stands on inn 1,2"));
 }
 
 TEST(Players, AnUpdateKeepsAllThatAnItemHas) {

@@ -28,7 +28,6 @@ public:
         note("goes to {}{}", to.map.text(), reason);
         return to.map.text() != "nowhere";
     }
-    void joined(const PlayerPtr& player) override { note("{} comes", player->id); }
     void left(const PlayerPtr& player) override { note("{} leaves", player->id); }
     void levelled_up(const PlayerPtr& player, std::int64_t level, Tile) override {
         note("{} reaches level {}", player->id, level);

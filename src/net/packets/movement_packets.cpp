@@ -29,7 +29,6 @@ Standing& shell(const Incoming& in, const std::string& id, const Place& place) {
     log_line("[NET][MOVE][SPAWN] created shell for unknown player '{}'", id);
     Standing& known = in.picture.roster.add(player);
     in.ask_for_players();
-    in.world.joined(player);
     return known;
 }
 

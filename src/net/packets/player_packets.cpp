@@ -128,8 +128,7 @@ Standing& introduce(const Incoming& in, const Record& record) {
     known.godmode = bool_or(data, "godmode", false);
     take_maxima(*player, data);
     fetch_sheet(in, *player, player->look.sprite_rev != 0);
-    if (in.picture.party.rebuild(in.picture.roster)) in.world.party_changed();
-    in.world.joined(player);
+    in.picture.party.rebuild(in.picture.roster);
     return known;
 }
 
@@ -143,7 +142,7 @@ void leave(const Incoming& in, const std::string& id) {
     const PlayerPtr player = in.picture.roster.remove(id);
     if (!player) return;
     in.world.left(player);
-    if (in.picture.party.rebuild(in.picture.roster)) in.world.party_changed();
+    in.picture.party.rebuild(in.picture.roster);
 }
 
 // Somebody else's record says that he is on another map than known.
@@ -231,7 +230,6 @@ void update_local(const Incoming& in, Standing& known, const json::object& updat
                  {"data", json::object{{"in_combat", false}, {"progress_only", true}}}});
     }
     if (!player->in_combat && !bool_or(data, "progress_only", false)) take_own_place(in, player, data);
-    in.world.changed(player);
 }
 
 } // namespace
@@ -277,7 +275,6 @@ void handle_player_update(const Incoming& in) {
         remote_trace(player->id, "UPDATE_IGNORE_POS same_map map={} incoming=({},{}) cur=({},{})", place.map.text(),
                      place.tile.x, place.tile.y, player->x, player->y);
     }
-    in.world.changed(player);
 }
 
 void handle_player_change(const Incoming& in) {
@@ -287,7 +284,6 @@ void handle_player_change(const Incoming& in) {
     in.picture.changes_seen = change.n;
     const std::int64_t level = player->level;
     apply(in, *in.picture.roster.standing(player->id), fields_after(change, to_dict(*player)));
-    in.world.changed(player);
     if (player->level > level) in.world.levelled_up(player, player->level, tile_of(*player));
 }
 
@@ -302,7 +298,6 @@ void handle_player_joined(const Incoming& in) {
     const PlayerPtr player = known->player;
     apply(in, *known, record->data);
     place_player(in, player, place_in(record->data, *player));
-    in.world.changed(player);
 }
 
 void handle_player_left(const Incoming& in) {
@@ -334,7 +329,6 @@ void handle_player_list(const Incoming& in) {
             // Behind the form, nobody tells of teleports within the town.
             in.world.walk(player, {place.tile, player->direction, in.now, false});
         }
-        in.world.changed(player);
     }
     std::vector<std::string> gone;
     for (const auto& [id, known] : roster.all()) {
@@ -348,7 +342,7 @@ void handle_player_list(const Incoming& in) {
 }
 
 void handle_party_update(const Incoming& in) {
-    if (in.picture.party.read(in.packet, in.picture.roster)) in.world.party_changed();
+    in.picture.party.read(in.packet, in.picture.roster);
     follow_party(in);
 }
 

@@ -46,17 +46,12 @@ public:
 
     // From here on, a world leaves out what it has no use for.
 
-    virtual void joined(const PlayerPtr&) {}
     // He is no longer among the known players.
     virtual void left(const PlayerPtr&) {}
-    // Something about him is new, other than his place. When his looks are, `Roster::look` has another number.
-    virtual void changed(const PlayerPtr&) {}
     // A sheet that somebody painted for his character has come, by the path that his `sprite_path` names.
     virtual void sheet_arrived(const std::string& /*sprite_path*/) {}
     // Also the local player, whether he earned it here or the server raised him.
     virtual void levelled_up(const PlayerPtr&, std::int64_t /*level*/, Tile) {}
-    // `NetworkClient::party` has other members, or another leader.
-    virtual void party_changed() {}
 
     // On every member's client. A victory is told once, before its recap and before the player's progress is reported.
     virtual void fight_began() {}
@@ -67,7 +62,6 @@ public:
     virtual void townsman_changed(const TownsmanState&) {}
     virtual void time_told(const ClockReading&) {}
     virtual void weather_changed(const WeatherReport&) {}
-    virtual void encounters_changed(bool /*enabled*/) {}
     // Which bosses are away: by their keys, until when on the wall clock.
     virtual void bosses_told(const json::object& /*cooldowns*/) {}
 

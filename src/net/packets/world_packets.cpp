@@ -60,10 +60,7 @@ void handle_weather_state(const Incoming& in) {
     in.world.weather_changed(*in.picture.world.weather());
 }
 
-void handle_encounter_state(const Incoming& in) {
-    in.picture.world.read_encounters(in.packet);
-    in.world.encounters_changed(in.picture.world.encounters_enabled());
-}
+void handle_encounter_state(const Incoming& in) { in.picture.world.read_encounters(in.packet); }
 
 // Nothing is kept for a later world: it asks for itself.
 void handle_boss_cooldown_sync(const Incoming& in) {

@@ -6,17 +6,14 @@
 
 namespace qm {
 
-bool PartyRoster::read(const json::object& packet, const Roster& people) {
+void PartyRoster::read(const json::object& packet, const Roster& people) {
     const std::string leader = text_or(packet, "leader", "");
-    if (leader.empty()) return false;
+    if (leader.empty()) return;
     if (const json::value* revision = find(packet, "party_epoch")) {
         const auto known = revisions_.find(leader);
         const std::int64_t last = known == revisions_.end() ? -1 : known->second;
         const std::int64_t incoming = as_int(*revision).value_or(last);
-        if (incoming < last) {
-            log_line("[PARTY][DROP][STALE] leader={} rev={} < last={}", leader, incoming, last);
-            return false;
-        }
+        if (incoming < last) return log_line("[PARTY][DROP][STALE] leader={} rev={} < last={}", leader, incoming, last);
         revisions_[leader] = incoming;
     }
 
@@ -32,18 +29,16 @@ bool PartyRoster::read(const json::object& packet, const Roster& people) {
     const bool is_his =
         members && !members->empty() && std::find(ids.begin(), ids.end(), people.local_id()) != ids.end();
     ids_ = is_his ? std::move(ids) : std::vector<std::string>();
-    return rebuild(people);
+    rebuild(people);
 }
 
-bool PartyRoster::rebuild(const Roster& people) {
+void PartyRoster::rebuild(const Roster& people) {
     std::vector<PlayerPtr> members;
     for (const std::string& id : ids_) {
         if (PlayerPtr player = people.find(id)) members.push_back(std::move(player));
     }
     if (members.empty() && people.local()) members.push_back(people.local());
-    if (members == party_.members()) return false;
-    party_ = Party(std::move(members));
-    return true;
+    if (members != party_.members()) party_ = Party(std::move(members));
 }
 
 } // namespace qm

@@ -19,11 +19,10 @@ public:
     // Also somebody who isn't known yet. Nobody when the local player is alone.
     bool names(std::string_view id) const { return std::find(ids_.begin(), ids_.end(), id) != ids_.end(); }
 
-    // "party_update". False when it changes nothing, or is older than what is known.
-    bool read(const json::object& packet, const Roster& people);
-    // Members may be named before they are known: they take their place when they are. True when that changes
-    // something.
-    bool rebuild(const Roster& people);
+    // "party_update". One that is older than what is known changes nothing.
+    void read(const json::object& packet, const Roster& people);
+    // Members may be named before they are known: they take their place when they are.
+    void rebuild(const Roster& people);
 
     // Lets a new count of revisions begin.
     void forget_revisions() { revisions_.clear(); }
