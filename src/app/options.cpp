@@ -84,8 +84,10 @@ void Options::set_tint(const Tint& wanted) {
 void Options::begin() {
     Player& me = *net_.roster().local();
     player_id_ = me.id;
+    log_line("[OPT][INIT] pid={} from={}", player_id_, me.options && !me.options->empty() ? "server" : "local");
     values_ = merged_options(me, load_options(save_folder_, player_id_));
     audio_.update_from_options(values_);
+    log_line("[OPT][INIT][APPLY] pid={} total_keys={}", player_id_, values_.size());
     me.options.reset();
     me.look.color_overlay = tint();
     report({{"color_overlay", tint_to_json(tint())}, {"progress_only", true}});
@@ -140,12 +142,14 @@ const json::object& default_options() {
 json::object load_options(const fs::path& save_folder, std::string_view player_id) {
     json::object options = default_options();
     guarded("[OPT][LOAD][WARN] pid=" + escape_control(player_id), [&] {
-        const auto content = read_save(options_file(save_folder, player_id));
+        const fs::path file = options_file(save_folder, player_id);
+        const auto content = read_save(file);
         const json::object* stored =
             content && content->is_object() ? find_object(content->get_object(), "options") : nullptr;
         if (stored) lay_over(options, *stored);
         normalize_options(options);
-        log_line("[OPT][LOAD] pid={} {}", player_id, stored ? "from its file" : "defaults");
+        if (!stored) return log_line("[OPT][LOAD] pid={} no file -> defaults", player_id);
+        log_line("[OPT][LOAD] pid={} from '{}', keys={}", player_id, file.string(), options.size());
     });
     return options;
 }
@@ -158,7 +162,7 @@ void save_options(const fs::path& save_folder, std::string_view player_id, const
         content["options"] = options;
         fs::create_directories(save_folder);
         write_atomically(file, write_json(content));
-        log_line("[OPT][SAVE] pid={} ({} keys)", player_id, options.size());
+        log_line("[OPT][SAVE] pid={} -> '{}' ({} keys)", player_id, file.string(), options.size());
     });
 }
 

@@ -50,15 +50,18 @@ std::optional<std::string> remembered_name(const fs::path& save_folder) {
 void remember_name(const fs::path& save_folder, const std::optional<std::string>& name) {
     const std::vector<fs::path> files = places(save_folder);
     if (name) {
-        guarded("[REMEMBER][WARN]", [&] {
-            write_atomically(first_with_folder(files),
-                             write_json(json::object{{"username", *name}, {"remember", true}}),
+        guarded("[LOGIN] [REMEMBER] save failed:", [&] {
+            const fs::path& file = first_with_folder(files);
+            write_atomically(file, write_json(json::object{{"username", *name}, {"remember", true}}),
                              fs::perms::owner_read | fs::perms::owner_write);
+            log_line("[LOGIN] [REMEMBER] saved login -> {}", file.string());
         });
         return;
     }
     for (const fs::path& file : files) {
-        guarded("[REMEMBER][WARN]", [&] { fs::remove(file); });
+        guarded(fmt::format("[LOGIN] [REMEMBER] clear failed ({}):", file.string()), [&] {
+            if (fs::remove(file)) log_line("[LOGIN] [REMEMBER] cleared saved login ({})", file.string());
+        });
     }
 }
 

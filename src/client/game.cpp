@@ -1,5 +1,6 @@
 #include "client/game.h"
 
+#include "base/log.h"
 #include "characters/class_choice.h"
 #include "characters/snapshot.h"
 #include "client/mobile_profile.h"
@@ -59,11 +60,13 @@ asio::awaitable<void> Game::fight_begun() {
 void Game::adopt(const std::string& jobclass) { adopt_class(*player_, jobclass, around()); }
 
 void Game::report_last() {
+    log_line("[MENU][LOGOUT] Confirmed. Disconnecting...");
     json::object data = to_dict(*player_);
     data["player_id"] = player_->id;
     data["progress_only"] = true;
     data["options"] = context_.options.all();
     context_.net.send({{"type", "player_update"}, {"player_id", player_->id}, {"data", std::move(data)}});
+    log_line("[LOGOUT][SYNC] pushed inventory/gold/skill tree before logout");
     context_.net.send({{"type", "logout"}});
 }
 

@@ -8,6 +8,7 @@
 
 #include "app/fade_screen.h"
 #include "app/question_screen.h"
+#include "base/log.h"
 #include "base/text.h"
 #include "client/game.h"
 #include "front/class_screen.h"
@@ -47,6 +48,7 @@ asio::awaitable<void> grant(ClientContext& context, Game& game, GameWish wish) {
 }
 
 asio::awaitable<FormStart> play(ClientContext& context) {
+    log_line("[SCENE] login success -> WORLD");
     Game game(context);
     const Screens::Opened shown = context.screens.open(game);
     // A question that is still open closes when the line is lost.

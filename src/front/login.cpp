@@ -41,8 +41,9 @@ public:
                 form_.say("Repatch failed: " + std::string(first_characters(repatch.failure, LONGEST_FAILURE)));
                 continue;
             }
-            if (wish == FormWish::sign_up && !co_await sign_up()) continue;
-            if (co_await enter()) co_return true;
+            const bool is_new = wish == FormWish::sign_up;
+            if (is_new && !co_await sign_up()) continue;
+            if (co_await enter(is_new ? "Register Auto-Login" : form_.source())) co_return true;
         }
     }
 
@@ -53,7 +54,7 @@ private:
         std::string fault = fault_in_account(name, form_.password());
         if (fault.empty() && !valid_username(name)) fault = USERNAME_RULE;
         if (!fault.empty()) {
-            form_.say(std::move(fault));
+            refuse_registration(std::move(fault));
             co_return false;
         }
         form_.say({});
@@ -66,6 +67,7 @@ private:
             jobclass = co_await context_.screens.ask(class_screen);
         }
         if (!jobclass) {
+            log_line("[LOGIN] Character creation cancelled at {} step", hair ? "class" : "hair");
             form_.say("Character creation cancelled.");
             co_return false;
         }
@@ -74,19 +76,32 @@ private:
         if (!co_await has_line()) co_return false;
         Registration wish{name, form_.password(), *jobclass, hair->style, hair->colour};
         const RequestResult result = co_await context_.net.register_account(std::move(wish));
-        if (!result.ok()) form_.say(result.reason);
-        co_return result.ok();
+        if (!result.ok()) {
+            refuse_registration(result.reason);
+            co_return false;
+        }
+        const Rgb& colour = hair->colour;
+        log_line("[LOGIN] Register OK class={} hair={} color=({}, {}, {})", *jobclass, hair->style, colour.r, colour.g,
+                 colour.b);
+        co_return true;
     }
 
-    asio::awaitable<bool> enter() {
+    void refuse_registration(std::string reason) {
+        log_line("[LOGIN] Register failed: {}", reason);
+        form_.say(std::move(reason));
+    }
+
+    asio::awaitable<bool> enter(std::string_view source) {
         form_.wait("Logging in");
         if (!co_await has_line()) co_return false;
         const std::string name = form_.username();
         const RequestResult result = co_await context_.net.login(name, form_.password());
         if (!result.ok()) {
+            log_line("[LOGIN] Login failed ({}): {}", source, result.reason);
             form_.say(result.reason);
             co_return false;
         }
+        log_line("[LOGIN] Login OK ({})", source);
         remember_name(context_.settings.save_folder, form_.remembers() ? std::optional(name) : std::nullopt);
         co_return true;
     }

@@ -16,7 +16,8 @@ constexpr Size BUTTON{170, 44};
 
 Image load_logo(const Assets& assets) {
     Image logo;
-    guarded("[LOGIN][WARN] no logo:", [&] { logo = load_image(assets, "login/QMlogo.png"); });
+    const bool is_there = guarded("[LOGIN]", [&] { logo = load_image(assets, "login/QMlogo.png"); });
+    write_log_line(is_there ? "[LOGIN] Loaded QMlogo.png" : "[LOGIN] QMlogo.png not found — fallback to text");
     return logo;
 }
 
@@ -81,8 +82,9 @@ void LoginForm::wish(FormWish wish) {
     if (!waits_) give(wish);
 }
 
-void LoginForm::toggle_remembering() {
+void LoginForm::toggle_remembering(std::string_view how) {
     remembers_ = !remembers_;
+    log_line("[LOGIN] [REMEMBER] toggle via {} -> {}", how, remembers_ ? "True" : "False");
     if (!remembers_) remember_name(context_.settings.save_folder, std::nullopt);
 }
 
@@ -92,7 +94,7 @@ void LoginForm::press(Part part) {
         case Part::password:
             break;
         case Part::remember:
-            return toggle_remembering();
+            return toggle_remembering(source_ == "Button" ? "click" : "space");
         case Part::login:
             return wish(FormWish::login);
         case Part::sign_up:
@@ -107,6 +109,7 @@ void LoginForm::press(Part part) {
 
 void LoginForm::handle(const Event& event, const Pointer& pointer) {
     if (event.kind == Event::Kind::mouse_down) {
+        source_ = "Button";
         chosen_ = areas_.at(event.at, pointer.viewport);
         if (chosen_) press(*chosen_);
         return;
@@ -114,6 +117,7 @@ void LoginForm::handle(const Event& event, const Pointer& pointer) {
     if (event.kind == Event::Kind::to_background) chosen_.reset();
     if (TextField* field = chosen_field(); field && field->handle(event)) return;
     if (event.kind != Event::Kind::key_down) return;
+    source_ = "Enter";
     switch (event.key) {
         case Key::tab:
             return move_choice(event.shift ? -1 : 1);

@@ -29,6 +29,8 @@ public:
     const std::string& username() const { return name_.text(); }
     const std::string& password() const { return password_.text(); }
     bool remembers() const { return remembers_; }
+    // By which the last wish came, for the log.
+    std::string_view source() const { return source_; }
 
     // Shows what is being done. Until `say`, one can go on typing but wish for nothing further.
     void wait(std::string what);
@@ -47,7 +49,7 @@ private:
     bool is_lit(Part part, const Pointer& pointer) const;
     void move_choice(int by);
     void press(Part part);
-    void toggle_remembering();
+    void toggle_remembering(std::string_view how);
     void wish(FormWish wish);
     void draw_logo(Canvas& canvas, Point middle);
     void draw_message(Canvas& canvas, const FormLayout& form);
@@ -59,6 +61,7 @@ private:
     TextField name_{TextField::Kind::plain}, password_{TextField::Kind::secret};
     bool remembers_ = false;
     std::optional<Part> chosen_;
+    std::string_view source_ = "Button";
     ClickAreas<Part> areas_;
     bool waits_ = false;
     std::string message_;

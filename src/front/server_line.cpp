@@ -2,6 +2,8 @@
 
 #include <boost/asio/co_spawn.hpp>
 
+#include "base/log.h"
+
 namespace qm {
 namespace {
 
@@ -15,13 +17,18 @@ ServerLine::ServerLine(ClientContext& context)
       last_open_(context.clock.tick()),
       questions_{{"request_player_list", 100ms}, {"world_time_request", 1s}, {"weather_state_request", 2'500ms}} {}
 
-void ServerLine::connect() {
+void ServerLine::connect(std::string_view why) {
     attempt_->running = true;
+    const bool again = std::exchange(has_tried_, true);
+    if (again) log_line("[LOGIN] [NET] reconnect attempt ({})", why);
     asio::co_spawn(context_.io, context_.net.connect(),
-                   [attempt = attempt_](std::exception_ptr failure, RequestResult result) {
+                   [attempt = attempt_, again, why](std::exception_ptr failure, RequestResult result) {
                        attempt->running = false;
                        attempt->failed = failure || !result.ok();
                        attempt->over.cancel();
+                       if (!again) return;
+                       if (!attempt->failed) return log_line("[LOGIN] [NET] reconnect OK ({})", why);
+                       log_line("[LOGIN] [NET] reconnect failed ({}): {}", why, result.reason);
                    });
 }
 
@@ -30,7 +37,7 @@ void ServerLine::update(Tick now) {
     was_running_ = attempt_->running;
     if (has_ended) next_attempt_ = now + PAUSE_BETWEEN_ATTEMPTS;
     if (!context_.net.connected()) {
-        if (!attempt_->running && now >= next_attempt_) connect();
+        if (!attempt_->running && now >= next_attempt_) connect("heartbeat");
         was_running_ = attempt_->running;
         for (Question& question : questions_) question.asked = {};
         return;
@@ -50,7 +57,7 @@ bool ServerLine::is_missing(Tick now) const {
 asio::awaitable<bool> ServerLine::ready() {
     if (context_.net.connected()) co_return true;
     const auto attempt = attempt_;
-    if (!attempt->running) connect();
+    if (!attempt->running) connect("login");
     while (attempt->running) co_await attempt->over.async_wait(asio::as_tuple(asio::use_awaitable));
     co_return !attempt->failed;
 }

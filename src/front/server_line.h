@@ -33,11 +33,11 @@ private:
         Tick asked{};
     };
 
-    void connect();
+    void connect(std::string_view why);
 
     ClientContext& context_;
     std::shared_ptr<Attempt> attempt_;
-    bool was_running_ = false;
+    bool has_tried_ = false, was_running_ = false;
     Tick next_attempt_{}, last_open_;
     Question questions_[3];
 };

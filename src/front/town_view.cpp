@@ -7,7 +7,11 @@ namespace qm {
 void TownView::update(Tick now, Size size) {
     if (!town_ && now >= next_try_) {
         // Without its map there is no town, but one can log in all the same.
-        guarded("[LOGIN][WARN] no town:", [&] { town_.emplace(context_.world, login_view()); });
+        guarded("[LOGIN] Login world bg init failed:", [&] {
+            const Place view = login_view();
+            town_.emplace(context_.world, view);
+            log_line("[LOGIN] Login world bg init -> map='{}' at ({}, {})", view.map.text(), view.tile.x, view.tile.y);
+        });
         next_try_ = now + 5s;
     }
     if (town_) guarded("[LOGIN] Login world bg update failed:", [&] { town_->update(now, size); });

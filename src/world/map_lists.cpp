@@ -23,11 +23,23 @@ bool MapList::has(const MapId& map) const {
     return std::any_of(maps_.begin(), maps_.end(), [&](const MapId& one) { return same_map(one.text(), map.text()); });
 }
 
+std::string MapList::text() const {
+    std::string names;
+    for (const MapId& map : maps_) names += (names.empty() ? "" : ", ") + map.text();
+    return names;
+}
+
 MapLists::MapLists(const Assets& assets)
     : dark_(assets, "always_dark_maps.json"),
       day_(assets, "night_excluded_maps.json"),
       dry_(assets, "cloud_excluded_maps.json"),
-      firefly_(assets, "firefly_maps.json") {}
+      firefly_(assets, "firefly_maps.json") {
+    const std::string fireflies = firefly_.text(), dark = dark_.text();
+    write_log_line(fireflies.empty() ? "[FIREFLY] no allow-list (feature idle)"
+                                     : "[FIREFLY] allow-list loaded: " + fireflies);
+    write_log_line(dark.empty() ? "[NIGHT][FORCE] no always-dark list (feature idle)"
+                                : "[NIGHT][FORCE] always-dark list loaded: " + dark);
+}
 
 MapNature MapLists::nature(const MapId& map) const {
     return {.always_dark = dark_.has(map),

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <set>
+#include <string>
 #include <string_view>
 
 #include "base/assets.h"
@@ -17,6 +18,8 @@ public:
     MapList(const Assets& assets, std::string_view path);
 
     bool has(const MapId& map) const;
+    // Their names with commas.
+    std::string text() const;
 
 private:
     std::set<MapId> maps_;

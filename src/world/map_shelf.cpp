@@ -51,9 +51,10 @@ MapPicturePtr MapShelf::get(const MapId& map, bool winter) {
     if (winter) {
         const MapId variant = map.winter_variant();
         if (const auto* kept = maps_.find(variant)) return *kept;
+        const std::string asset = "maps/" + variant.text() + ".json";
         MapPicturePtr found;
-        if (assets_.exists("maps/" + variant.text() + ".json") &&
-            guarded("[MAP][SEASONAL][WARN]", [&] { found = read(variant); })) {
+        if (assets_.exists(asset) && guarded("[MAP][SEASONAL][WARN]", [&] { found = read(variant); })) {
+            log_line("[MAP][SEASONAL] using winter map '{}'", asset);
             return found;
         }
     }
@@ -74,10 +75,13 @@ MapPicture::TilesetPtr MapShelf::tileset(const std::string& file, int tile_size)
     if (const auto* kept = tilesets_.find(key)) return *kept;
     MapPicture::TilesetPtr cut;
     // A file that can't be had is remembered too: its tiles stay unseen, and it is looked for once.
-    guarded("[TILES][ERR]", [&] {
+    guarded(fmt::format("[TILES][ERR] load {}:", file), [&] {
         const auto path = safe_asset_path(file);
-        if (!path) throw ImageError("no name of a tileset: " + file);
-        cut = std::make_shared<const Tileset>(load_image(assets_, "tiles/" + *path), tile_size);
+        if (!path) throw ImageError("no name of a tileset");
+        const Image picture = load_image(assets_, "tiles/" + *path);
+        log_line("[TILES][LOAD] {} ({}x{})", file, picture.width(), picture.height());
+        cut = std::make_shared<const Tileset>(picture, tile_size);
+        log_line("[TILES] cached {} for {}", cut->size(), file);
     });
     return tilesets_.put(std::move(key), std::move(cut));
 }

@@ -74,6 +74,7 @@ const std::vector<SettingInfo>& setting_table() {
         {"QM_MOVE_COALESCE_TTL_MS", &S::move_coalesce_ttl_ms,
          "How long the memory for a player's reports outlives his last step.", 1'000},
         {"QM_SERVER_DRIVES_FOLLOWERS", &S::server_drives_followers, "Party members can only follow their leader."},
+        {"QM_DEBUG_MOVE_VERBOSE", &S::debug_move_verbose, "Log every step."},
         {"QM_BATTLE_ACTION_DELAY_MS", &S::battle_action_delay_ms,
          "Pause between two turns of a fight, shorter on long lines; 0 makes none.", 0},
         {"QM_BATTLE_RESOLVE_TIMEOUT_MS", &S::battle_resolve_timeout_ms,

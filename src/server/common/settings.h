@@ -39,6 +39,7 @@ struct ServerSettings {
     std::int64_t move_coalesce_buffer_threshold = DERIVED;
     std::int64_t move_coalesce_ttl_ms = 15'000;
     bool server_drives_followers = false;
+    bool debug_move_verbose = false;
 
     std::int64_t battle_action_delay_ms = 650;
     std::int64_t battle_resolve_timeout_ms = 7'000;

@@ -4,6 +4,7 @@
 
 #include "base/log.h"
 #include "base/numbers.h"
+#include "base/text.h"
 #include "model/tile.h"
 #include "server/common/map_names.h"
 #include "server/handlers/request.h"
@@ -21,6 +22,7 @@ struct Wish {
     std::int64_t seq = 0;             // his own count; 0: none
     std::int64_t epoch = 0;           // 0: any
     std::optional<std::int64_t> x, y; // the tile from which he steps, as he believes
+    std::string map;                  // the same of his map; only to be compared
 };
 
 std::int64_t step_of(const json::object& packet, std::string_view key) {
@@ -34,7 +36,8 @@ Wish read_wish(const json::object& packet) {
     Wish wish{.dx = step_of(packet, "dx"),
               .dy = step_of(packet, "dy"),
               .seq = int_or(packet, "seq", 0),
-              .epoch = int_or(packet, "map_epoch", 0)};
+              .epoch = int_or(packet, "map_epoch", 0),
+              .map = text_or(packet, "map", "")};
     if (wish.dy != 0) wish.dx = 0;
     if (const json::value* x = find(packet, "x")) wish.x = as_int(*x);
     if (const json::value* y = find(packet, "y")) wish.y = as_int(*y);
@@ -99,6 +102,18 @@ std::int64_t share_epoch(GameServer& server, const PlayerRecord& walker, const s
     return epoch;
 }
 
+// Nobody's log has room for every step, so these lines have to be asked for.
+void log_step(const Request& request, Tile from, const PlayerMove& move) {
+    if (!request.server.settings.debug_move_verbose) return;
+    if (move.server_drive) {
+        log_line("[MOVE][FOLLOW] {}: ({},{})->({},{}) map:{} seq={} epoch={}", move.player_id, from.x, from.y, move.x,
+                 move.y, move.map, move.seq, move.map_epoch);
+    } else {
+        log_line("[MOVE][LEADER] pid={} ({},{})->({},{}) seq={} epoch={} map={}", move.player_id, from.x, from.y,
+                 move.x, move.y, move.seq, move.map_epoch, move.map);
+    }
+}
+
 // Each follower takes the tile that the one before him left on this map.
 void drag_followers(const Request& request, const std::vector<std::string>& party, Tile left, std::int64_t epoch) {
     GameServer& server = request.server;
@@ -113,6 +128,7 @@ void drag_followers(const Request& request, const std::vector<std::string>& part
         follower->face(facing(left.x - old.x, left.y - old.y));
         follower->stand_at(left.x, left.y);
         const PlayerMove move = move_of(server, *follower, epoch, true);
+        log_step(request, old, move);
         server.move_streams.answer(move, 0, request.now.tick);
         server.move_streams.announce(move, request.now.tick);
         left = old;
@@ -139,14 +155,22 @@ void handle_move(const Request& request) {
     const std::string leader = server.parties.leader_of(request.id());
     if (server.settings.server_drives_followers && !leader.empty() && leader != request.id()) {
         server.moves.raise_epoch(request.id(), server.moves.epoch(leader));
+        log_line("[MOVE][DROP][FOLLOWER] pid={} (leader={}) — server drives", request.id(), leader);
         return refuse(request, wish, true);
     }
     if (wish.dx == 0 && wish.dy == 0) return;
+    if (!wish.map.empty() && wish.map != player.map() && map_key(wish.map) != player.map_key()) {
+        log_line("[MOVE][MAP][IGNORE_PKT] pid={} pkt={} auth={}", request.id(),
+                 first_characters(wish.map, LONGEST_MAP_NAME), player.map());
+    }
 
     const MapGround& ground = server.maps.of(player.map(), request.now.tick);
     const Tile to = ground.nearest_inside({from.x + wish.dx, from.y + wish.dy});
     if (is_stale_step_back(request, wish, from, to)) {
-        log_line("[MOVE][DROP][REWIND] pid={} ({},{})->({},{})", request.id(), from.x, from.y, to.x, to.y);
+        const auto since = std::chrono::duration_cast<std::chrono::milliseconds>(
+            request.now.tick - server.moves.last_step(request.id()).when);
+        log_line("[MOVE][DROP][REWIND] pid={} ({},{})->({},{}) dt={}ms", request.id(), from.x, from.y, to.x, to.y,
+                 since.count());
         return refuse(request, wish);
     }
 
@@ -158,6 +182,7 @@ void handle_move(const Request& request) {
     server.moves.last_step(request.id()) = {to.x, to.y, from.x, from.y, request.now.tick};
 
     const PlayerMove move = move_of(server, player, epoch, false);
+    log_step(request, from, move);
     server.move_streams.announce(move, request.now.tick);
     server.move_streams.answer(move, wish.seq, request.now.tick);
     drag_followers(request, party, from, epoch);
@@ -168,8 +193,11 @@ void fetch_follower(GameServer& server, PlayerRecord& follower, const PlayerReco
     server.moves.raise_epoch(name, std::max<std::int64_t>(1, server.moves.epoch(leader.name())));
     server.moves.make_older_void(name);
     const std::int64_t epoch = server.moves.epoch(name);
-    follower.face(facing(leader.x() - follower.x(), leader.y() - follower.y()));
+    const Tile old = tile_of(follower);
+    follower.face(facing(leader.x() - old.x, leader.y() - old.y));
     server.players.go_to_map(follower, leader.map(), leader.x(), leader.y());
+    log_line("[MOVE][FOLLOW][TP] {}: ({},{})->({},{}) map:{} epoch={}", name, old.x, old.y, follower.x(), follower.y(),
+             follower.map(), epoch);
 
     json::object teleport = server.moves.teleport_packet(name, follower.x(), follower.y(), follower.map(), epoch);
     teleport["seq"] = server.moves.next_seq(name);

@@ -36,6 +36,11 @@ void show_no_party(GameServer& server, const std::string& player, const std::str
 }
 
 void show_departure(GameServer& server, const std::string& player, const PartyTable::Departure& departure) {
+    if (departure.leader.empty()) log_line("[PARTY][DISBAND] leader={} (no members).", departure.old_leader);
+    if (departure.handed_over()) {
+        log_line("[PARTY][PROMOTE] {} -> {} roster={}", departure.old_leader, departure.leader,
+                 join(server.parties.members(departure.leader), ","));
+    }
     if (!departure.leader.empty()) show_party(server, departure.leader);
     show_no_party(server, player, departure.old_leader);
     if (departure.handed_over()) say(server, departure.leader, "You are now the party leader.");
@@ -46,6 +51,11 @@ std::string invitation(const std::string& inviter, const std::string& invitee) {
 void forget_invitations(GameServer& server, const std::string& a, const std::string& b) {
     server.party_invitations.erase(invitation(a, b));
     server.party_invitations.erase(invitation(b, a));
+}
+
+// As the packet spells it, for the log.
+std::string spelled(const Request& request, std::string_view key) {
+    return std::string(first_characters(text_or(request.packet, key, ""), 100));
 }
 
 // Whom the packet names, as far as he is online.
@@ -110,7 +120,7 @@ void handle_party_invite_accept(const Request& request) {
     const std::string& invitee = request.id();
     const PlayerRecord* inviter = named_player(request, "to");
     if (!inviter) {
-        log_line("[PARTY][ACCEPT][ERR] missing players invitee={}", invitee);
+        log_line("[PARTY][ACCEPT][ERR] missing players invitee={} inviter={}", invitee, spelled(request, "to"));
         return;
     }
     if (!server.party_invitations.find(invitation(inviter->name(), invitee), request.now.tick)) return;
@@ -139,8 +149,13 @@ void handle_party_invite_decline(const Request& request) {
 }
 
 void handle_party_kick(const Request& request) {
+    if (!request.server.parties.leads(request.id())) {
+        return log_line("[PARTY][KICK][SKIP] {} has no party.", request.id());
+    }
     const PlayerRecord* target = named_member(request);
-    if (!target) return;
+    if (!target) {
+        return log_line("[PARTY][KICK][SKIP] target={} not in party or is leader.", spelled(request, "target"));
+    }
     const std::string& name = target->name();
     leave_fight(request.server, name, request.now);
     if (const auto departure = request.server.parties.remove(name)) show_departure(request.server, name, *departure);
@@ -150,7 +165,7 @@ void handle_party_kick(const Request& request) {
 
 void handle_party_leave(const Request& request) {
     const std::string leader = request.server.parties.leader_of(request.id());
-    if (leader.empty()) return;
+    if (leader.empty()) return log_line("[PARTY][LEAVE][SKIP] {} not in a party.", request.id());
     leave_fight(request.server, request.id(), request.now);
     leave_party(request.server, request.id());
     if (leader != request.id()) say(request.server, leader, request.id() + " has left your party.");
@@ -168,7 +183,9 @@ void handle_party_promote(const Request& request) {
 }
 
 void handle_party_disband(const Request& request) {
-    if (!request.server.parties.leads(request.id())) return;
+    if (!request.server.parties.leads(request.id())) {
+        return log_line("[PARTY][DISBAND][SKIP] no party for {}", request.id());
+    }
     leave_fight(request.server, request.id(), request.now);
     for (const std::string& member : request.server.parties.disband(request.id())) {
         show_no_party(request.server, member, request.id());

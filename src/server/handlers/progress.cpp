@@ -134,19 +134,32 @@ std::size_t levels(const json::value& value) {
     return inside + 1;
 }
 
+// Whatever a report says of its sender, it is about him.
+void note_claim(const Request& request, const json::object& data) {
+    const std::string claimed = text_or(request.packet, "player_id", text_or(data, "player_id", request.id()));
+    if (equal_ignoring_case(trim(claimed), request.id())) return;
+    log_line("[PLAYER_UPDATE][AUTH][OVERRIDE] sender={} claimed={} -> using sender", request.id(),
+             first_characters(claimed, 100));
+}
+
+void drop_locked_fields(const Request& request, json::object& data) {
+    std::vector<std::string> dropped;
+    for (const char* key : {"skill_tree_ranks", "skill_points_total", "skill_points_available", "magic", "skills"}) {
+        if (data.erase(key) > 0) dropped.emplace_back(key);
+    }
+    if (dropped.empty()) return;
+    log_line("[PLAYER_UPDATE][RESPEC_LOCK] pid={} dropped stale fields: {}", request.id(), join(dropped, ", "));
+}
+
 Report read_report(const Request& request) {
     Report report;
     if (const json::object* data = find_object(request.packet, "data")) report.data = *data;
+    note_claim(request, report.data);
     for (const auto& member : report.data) {
         if (levels(member.value()) > MOST_LEVELS) throw std::runtime_error("the character is nested too deeply");
     }
     request.session.changes.catch_up(report.data);
-    if (request.server.respec_locks.locked(request.id(), request.now.tick)) {
-        for (const char* key :
-             {"skill_tree_ranks", "skill_points_total", "skill_points_available", "magic", "skills"}) {
-            report.data.erase(key);
-        }
-    }
+    if (request.server.respec_locks.locked(request.id(), request.now.tick)) drop_locked_fields(request, report.data);
     if (request.server.fights.is_fighting(request.id())) {
         // These two are the fight's. The others still hear of them, as the record has them.
         if (json::value* hp = report.data.if_contains("hp")) *hp = request.player.hp();
@@ -183,7 +196,10 @@ void take_hair(const Request& request, const Report& report) {
     const std::string text = as_text(*reported).value_or("");
     const std::string token = sprite_token(text), previous = request.player.text("hair_style");
     const bool says_nothing = token.empty() || token == hair.default_style();
-    if (report.progress_only && !report.hair_chosen && says_nothing && !previous.empty()) return;
+    if (report.progress_only && !report.hair_chosen && says_nothing && !previous.empty()) {
+        if (previous != token) log_line("[PLAYER_UPDATE][HAIR][KEEP] pid={} style={}", request.id(), previous);
+        return;
+    }
 
     std::string style = hair.canonical(text);
     if (report.hair_chosen && !token.empty() && style == hair.default_style()) style = token;
@@ -229,6 +245,10 @@ void take_skill_tree(PlayerRecord& player, const Report& report) {
         if (unknown) ranks = raw;
         refused = nonsense || (only_more && (ranks.empty() || holds_less(ranks, old)));
         if (!refused) player.set("skill_tree_ranks", to_json(ranks));
+        if (refused && !ranks.empty()) {
+            log_line("[PLAYER_UPDATE][SKILLTREE][KEEP_STALE] pid={} ignored downgrade old_spent={} incoming_spent={}.",
+                     player.name(), spent_points(old), spent_points(ranks));
+        }
     }
     if (reported_total) {
         const std::int64_t total = as_int(*reported_total).value_or(player.whole("skill_points_total"));
@@ -270,7 +290,12 @@ void take_progress(const Request& request, const Report& report) {
     }
     const bool staff = request.server.staff.is_staff(request.id());
     if (const json::value* invis = report.find("invis"); invis && staff) player.set("invis", as_bool(*invis));
-    if (const json::object* options = find_object(report.data, "options")) player.set("options", *options);
+    if (const json::object* options = find_object(report.data, "options")) {
+        const json::object* before = find_object(player.fields(), "options");
+        log_line("[PLAYER_UPDATE][OPTIONS] pid={} keys {} -> {}", request.id(), before ? before->size() : 0,
+                 options->size());
+        player.set("options", *options);
+    }
     take_hair(request, report);
     take_skill_tree(player, report);
     player.set("sprite_path", json::value(sheet_for_class(player.text("sprite_path"), player.text("jobclass"))));
@@ -363,8 +388,8 @@ void handle_player_update(const Request& request) {
     if (would_be_too_large(request, report)) throw std::runtime_error("the character would become too large");
     accrue_time_played(player, request.now);
     if (is_outdated(request, report)) {
-        log_line("[PLAYER_UPDATE][DROP][STALE_EPOCH] pid={} pkt={} cur={}", request.id(), report.epoch,
-                 server.moves.epoch(request.id()));
+        log_line("[PLAYER_UPDATE][DROP][STALE_EPOCH] pid={} pkt={} cur={} progress_only={}", request.id(), report.epoch,
+                 server.moves.epoch(request.id()), report.progress_only);
         return;
     }
     const std::string named = text_or(report.data, "map", "");
@@ -381,6 +406,10 @@ void handle_player_update(const Request& request) {
     if (travels || (report.may_move && !report.progress_only)) {
         server.players.go_to_map(player, map, int_or(report.data, "x", player.x()),
                                  int_or(report.data, "y", player.y()));
+    } else if (const Tile told{int_or(report.data, "x", stood.x), int_or(report.data, "y", stood.y)};
+               !report.progress_only && told != stood) {
+        log_line("[PLAYER_UPDATE][POS][IGNORE] pid={} same-map snapshot ({},{})->({},{}) map={}", request.id(), stood.x,
+                 stood.y, told.x, told.y, map);
     }
     server.save(player, request.now);
 
@@ -390,6 +419,10 @@ void handle_player_update(const Request& request) {
         server.moves.raise_epoch(request.id(), server.moves.epoch(leader));
     } else if (travels) {
         server.moves.raise_epoch(request.id(), server.moves.epoch(request.id()) + 1);
+    }
+    if (travels) {
+        log_line("[PLAYER_UPDATE][MAP][{}] pid={} epoch={} map={}", follows ? "FOLLOWER][KEEP" : "LEADER][BUMP",
+                 request.id(), server.moves.epoch(request.id()), player.map());
     }
     const EncodedPacket news(
         json::object{{"type", "player_update"}, {"player_id", request.id()}, {"data", news_of(request, report)}});

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "base/log.h"
+#include "base/text.h"
 #include "server/game/game_server.h"
 #include "server/handlers/chat.h"
 
@@ -62,7 +63,8 @@ bool revive_when_alone(GameServer& server, PlayerRecord& player, Moment now) {
         return other && other->hp() > 0;
     });
     if (somebody_stands) return false;
-    log_line("[REVIVE][KO_GATE] auto-revive pid={}", player.name());
+    log_line("[REVIVE][KO_GATE] auto-revive pid={} leader={} roster={}", player.name(),
+             server.parties.leader_of(player.name()), join(party, ","));
     revive_at_inn(server, player, now);
     return true;
 }
