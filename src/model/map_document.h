@@ -111,7 +111,6 @@ public:
 
     // Off the map every cell is empty.
     TileRef tile(PictureLayer layer, int x, int y) const;
-    bool has_tiles(PictureLayer layer) const { return !pictures_[static_cast<std::size_t>(layer)].empty(); }
     // The number of the tileset's cell to show at a moment. An animated one may lie outside the tileset, whose first or
     // last cell is meant then.
     std::int64_t frame(const TileRef& tile, std::int64_t now_ms) const;

@@ -1,7 +1,5 @@
 #pragma once
 
-#include <cstdint>
-
 #include "world/map_shelf.h"
 
 namespace qm {

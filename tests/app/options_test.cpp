@@ -57,7 +57,8 @@ TEST(Options, NoKillLeavesHalfAFile) {
     Random random(1);
     for (int i = 0; i < 100; ++i) {
         const pid_t writer = fork();
-        for (std::int64_t count = 0; writer == 0; ++count) {
+        const bool writes = writer == 0;
+        for (std::int64_t count = 0; writes; ++count) {
             json::object options = default_options();
             options["count"] = std::string(static_cast<std::size_t>(count % 5'000), 'x');
             save_options(folder.path(), "Alice", options);

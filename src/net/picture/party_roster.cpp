@@ -3,12 +3,13 @@
 #include <algorithm>
 
 #include "base/log.h"
+#include "base/text.h"
 
 namespace qm {
 
 void PartyRoster::read(const json::object& packet, const Roster& people) {
     const std::string leader = text_or(packet, "leader", "");
-    if (leader.empty()) return;
+    if (leader.empty()) return log_line("[PARTY][WORLD][DROP] missing leader in party_update");
     if (const json::value* revision = find(packet, "party_epoch")) {
         const auto known = revisions_.find(leader);
         const std::int64_t last = known == revisions_.end() ? -1 : known->second;
@@ -30,6 +31,12 @@ void PartyRoster::read(const json::object& packet, const Roster& people) {
         members && !members->empty() && std::find(ids.begin(), ids.end(), people.local_id()) != ids.end();
     ids_ = is_his ? std::move(ids) : std::vector<std::string>();
     rebuild(people);
+    if (is_his) {
+        log_line("[PARTY][WORLD] Updated. Leader: {}, Members: {} | rev={}", leader, join(ids_, ", "),
+                 revisions_[leader]);
+    } else {
+        log_line("[PARTY][WORLD] Cleared -> rebuilt local solo party.");
+    }
 }
 
 void PartyRoster::rebuild(const Roster& people) {

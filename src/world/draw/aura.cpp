@@ -89,7 +89,7 @@ void paint_arc(Canvas& layer, const ArcBursts::Arc& arc, int side, double second
 void AuraPainter::draw(const PlayerFigure& figure, const Pose& pose, Point ground) {
     const Sky& sky = frame_.scene.sky;
     const Appearance& look = figure.player->look;
-    if (!look.aura_enabled || sky.profile().no_aura || !figure.look.has_body()) return;
+    if (!look.aura_enabled || !figure.look.has_body()) return;
     const std::vector<AmbientArt::AuraFrame>& frames = frame_.art.aura(look.aura_style);
     if (frames.empty()) return;
 

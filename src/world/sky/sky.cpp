@@ -82,7 +82,7 @@ Precipitation Sky::falling() const {
 }
 
 void Sky::update_weather(const SkyStep& step, const MapState& map, Size screen, WorldSounds& sounds) {
-    const bool outdoors = !map.nature().dry && !profile_.no_weather;
+    const bool outdoors = !map.nature().dry;
     weather_.set_mode(outdoors ? falling() : Precipitation::none);
     const bool rains = weather_.mode() == Precipitation::rain, storm = rains && report_.thunder;
     outdoors ? wind_.update(step, weather_, storm, map.id().text()) : wind_.calm();
