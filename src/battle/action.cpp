@@ -38,10 +38,17 @@ Choice choice_of(const Ability& ability) {
             .cast_time = ability.facts().cast_time};
 }
 
-bool is_usable_in_battle(const Item& item) {
-    return !is_any_of(item.slot, {"weapon", "armor", "accessory"}) &&
-           !is_any_of(item.type, {"equipment", "weapon", "armor", "accessory", "material"});
+std::string out_of_place_in_battle(const Item& item) {
+    if (is_any_of(item.slot, {"weapon", "armor", "accessory"})) {
+        return fmt::format("by slot: {} slot={}", item.name, item.slot);
+    }
+    if (is_any_of(item.type, {"equipment", "weapon", "armor", "accessory"})) {
+        return fmt::format("by type: {} type={}", item.name, item.type);
+    }
+    return is_any_of(item.type, {"material"}) ? "crafting material: " + item.name : "";
 }
+
+bool is_usable_in_battle(const Item& item) { return out_of_place_in_battle(item).empty(); }
 
 const Item* item_for(const Fighter& actor, const Choice& choice) {
     if (choice.type != ActionType::item || !actor.is_member()) return nullptr;

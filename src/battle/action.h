@@ -17,6 +17,8 @@ Choice choice_of(const Ability& ability);
 
 // Neither gear nor materials.
 bool is_usable_in_battle(const Item& item);
+// Why it isn't, for the log.
+std::string out_of_place_in_battle(const Item& item);
 // The item that a member's choice names: from the catalogue, else from his bag. nullptr when it is of no use here.
 const Item* item_for(const Fighter& actor, const Choice& choice);
 

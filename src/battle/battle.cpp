@@ -225,6 +225,7 @@ void Battle::win(const Spoils& spoils, Tick now) {
     for (const Fighter& member : fighters_.members()) end_all_statuses(**fighters_.find(member.id()));
     say("Victory!");
     events_->sounds("victory");
+    log_line("[AUDIO][VICTORY] played 'victory' SFX");
 }
 
 void Battle::end(FightEnd how) {

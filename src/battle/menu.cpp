@@ -4,7 +4,9 @@
 
 #include <algorithm>
 
+#include "base/log.h"
 #include "base/numbers.h"
+#include "base/text.h"
 #include "battle/action.h"
 #include "battle/balance.h"
 
@@ -95,11 +97,17 @@ BattleMenu::Answer BattleMenu::open(Page list) {
         }
     }
     if (list == Page::items && with_items_) {
-        for (const auto& [item, quantity] : actor().player()->inventory.stacks) {
-            if (!is_usable_in_battle(item)) continue;
+        const auto& stacks = actor().player()->inventory.stacks;
+        for (const auto& [item, quantity] : stacks) {
+            if (const std::string why = out_of_place_in_battle(item); !why.empty()) {
+                log_line("[BATTLE][ITEMS][FILTER] skip {}", why);
+                continue;
+            }
             items_.push_back(item);
             entries_.push_back(quantity == 1 ? item.name : fmt::format("{} x{}", item.name, quantity));
         }
+        log_line("[BATTLE][ITEMS] usable={}/{}", items_.size(), stacks.size());
+        log_line("[BATTLE][ITEMS] kept: {}", join(entries_, ", "));
     }
     return {.sound = CONFIRM, .line = list == Page::items && items_.empty() ? "No usable items." : ""};
 }

@@ -120,10 +120,13 @@ Image Backdrops::read(const std::string& path) {
 
 Image Backdrops::of(const MapId& map) {
     if (const Image* known = of_maps_.find(map)) return *known;
+    std::vector<std::string> paths;
     for (const std::string& name : names_for(map)) {
-        for (const std::string& path : paths_for(name)) {
-            if (Image picture = read(path)) return of_maps_.put(map, std::move(picture));
-        }
+        for (std::string& path : paths_for(name)) paths.push_back(std::move(path));
+    }
+    log_line("[BG][TRACE] map='{}' trying {} candidates...", map.text(), paths.size());
+    for (const std::string& path : paths) {
+        if (Image picture = read(path)) return of_maps_.put(map, std::move(picture));
     }
     log_line("[BG][ERR] no background found for '{}' — even default failed.", map.text());
     return of_maps_.put(map, {});

@@ -13,6 +13,10 @@ namespace {
 constexpr int CHECKER_COLS = 10, CHECKER_ROWS = 6;
 constexpr double FULL_TURN = 270, LAST_SHARPNESS = 0.1;
 
+Size tile_on(Size screen) {
+    return {(screen.w + CHECKER_COLS - 1) / CHECKER_COLS, (screen.h + CHECKER_ROWS - 1) / CHECKER_ROWS};
+}
+
 } // namespace
 
 BattleIntro::BattleIntro(Mode mode, Tick begin, Tick::duration duration, Random& random)
@@ -34,6 +38,11 @@ void BattleIntro::draw(Canvas& canvas, const Pointer&) {
     if (copies_.empty()) {
         copies_.push_back(canvas.read());
         log_line("[BINTRO] capture ok size=({}, {})", copies_.front().width(), copies_.front().height());
+        if (mode_ == Mode::checker) {
+            const Size tile = tile_on(canvas.size());
+            log_line("[BINTRO][checker] tiles={} cols={} rows={} cw={} ch={}", tiles_.size(), CHECKER_COLS,
+                     CHECKER_ROWS, tile.w, tile.h);
+        }
     }
     mode_ == Mode::checker ? draw_checker(canvas) : draw_blur_spin(canvas);
 }
@@ -50,8 +59,7 @@ void BattleIntro::draw_blur_spin(Canvas& canvas) {
 
 void BattleIntro::draw_checker(Canvas& canvas) const {
     canvas.draw(copies_.front(), canvas.area());
-    const Size screen = canvas.size();
-    const Size tile{(screen.w + CHECKER_COLS - 1) / CHECKER_COLS, (screen.h + CHECKER_ROWS - 1) / CHECKER_ROWS};
+    const Size tile = tile_on(canvas.size());
     for (const int number : std::span(tiles_).first(std::size_t(double(tiles_.size()) * done_))) {
         canvas.fill({number % CHECKER_COLS * tile.w, number / CHECKER_COLS * tile.h, tile.w, tile.h}, BLACK);
     }

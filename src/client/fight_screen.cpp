@@ -1,6 +1,7 @@
 #include "client/fight_screen.h"
 
 #include "app/client_context.h"
+#include "base/log.h"
 #include "battle/balance.h"
 #include "battle/battle.h"
 #include "net/network_client.h"
@@ -72,7 +73,10 @@ void FightScreen::handle(const Event& event) {
 
 void FightScreen::update(Tick now, Size size) {
     if (intro_) intro_->update(now, size);
-    if (intro_ && intro_->over()) intro_.reset();
+    if (intro_ && intro_->over()) {
+        intro_.reset();
+        log_line("[BINTRO] done");
+    }
     if (!intro_) view_.update(now, size, circumstances_of(play_, now));
 }
 
@@ -87,6 +91,7 @@ void FightScreen::fight_begins(std::shared_ptr<Battle> battle) {
     intro_.emplace(random.chance(0.5) ? BattleIntro::Mode::blur_spin : BattleIntro::Mode::checker, battle_->began(),
                    balance::TRANSITION, random);
     sounds("intro");
+    log_line("[AUDIO][BINTRO] play 'intro' once at {}ms", (play_.now() - battle_->began()) / 1ms);
     keys_.latch();
     begins_();
 }

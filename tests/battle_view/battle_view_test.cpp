@@ -304,7 +304,7 @@ TEST(BattleView, WithoutAnyArtThereAreCardsAndOneLineForEach) {
     EXPECT_EQ(colour_at(picture, side.figure(side.enemy(1)).place.centre()), Rgba(180, 50, 50));
     EXPECT_EQ(colour_at(picture, side.figure(side.member(0)).place.centre()), Rgba(0, 100, 255));
     EXPECT_EQ(colour_at(picture, {100, 400}), BLACK);
-    EXPECT_EQ(log.size(), 5u) << "table, backdrop, two enemies and a member:\n" << join(log, "\n");
+    EXPECT_EQ(log.size(), 6u) << "table, search, backdrop, two enemies and a member:\n" << join(log, "\n");
 }
 
 TEST(BattleView, OutlastsWhatNoFightShouldHave) {

@@ -2,6 +2,7 @@
 
 #include <fmt/format.h>
 
+#include "base/log.h"
 #include "characters/equipment.h"
 #include "net/network_client.h"
 #include "panels/menu/rows.h"
@@ -54,6 +55,7 @@ void GearGrid::choose(int cell) {
 
 void GearGrid::take_off() {
     const GearSlot slot = cells_[static_cast<std::size_t>(chosen_)].slot;
+    log_line("[{}] unequip requested -> {}", is_vanity(slot) ? "VANITY" : "STATUS", gear_slot_name(slot));
     GearChange change{};
     try {
         play_.net.change_character([&](Player& me) { change = unequip_slot(me, slot); });
