@@ -75,7 +75,7 @@ void write_short_sounds(const output::Place& folder) {
     };
     for (const Jingle& jingle : JINGLES)
         write(jingle.file, perform(open_score(jingle.file, jingle.notes), jingle.room), jingle.loudness);
-    write("attack", blow(), -15);
+    write("attack", blow(), -18);  // it is heard in every turn
     write("door_open", door_opens(), -20);
     write("door_close", door_closes(), -19);
     write("thunder1", thunder(0), -16);
