@@ -2,19 +2,24 @@
 
 #include <fmt/format.h>
 
+#include <algorithm>
+#include <span>
+
 #include "base/numbers.h"
 #include "battle_view/charge.h"
 #include "battle_view/frame.h"
 #include "engine/effect_sheets.h"
+#include "rules/status.h"
 
 namespace qm::battle_view {
 namespace {
 
-struct Sign {
+// Most statuses have a sign of their own name. "frostbite" is the picture of the spell.
+struct OtherName {
     std::string_view status, effect;
 };
-constexpr Sign SIGNS[] = {{"sleep", "sleep"}, {"stun", "stun"},     {"paralyzed", "paralyze"}, {"frozen", "frozen"},
-                          {"blind", "blind"}, {"poison", "poison"}, {"bleed", "bleed"}};
+constexpr OtherName OTHER_NAMES[] = {{"paralyzed", "paralyze"}, {"frostbite", "chilled"}};
+constexpr std::size_t SIGNS_IN_A_ROW = 4;
 
 struct Chip {
     std::string_view status, name;
@@ -27,24 +32,34 @@ constexpr Chip CHIPS[] = {
 constexpr int CHIP_GAP = 4, CHIP_RADIUS = 4, CHIP_LIFT = 8, SCREEN_MARGIN = 2;
 constexpr Size CHIP_PADDING{5, 2};
 
-// Side by side on the upper edge of the body. Returns how high they reach.
-int draw_row_of_signs(const Frame& frame, const Actor& actor, const Rect& body) {
-    std::vector<EffectSheetPtr> sheets;
-    int width = 0, top = body.y;
-    for (const std::string_view name : signs_of(actor)) {
-        if (EffectSheetPtr sheet = frame.effects.get(name)) {
-            width += sheet->frames.front().width();
-            sheets.push_back(std::move(sheet));
-        }
-    }
-    int x = body.centre().x - width / 2;
+// Side by side, their middle at the height `y`. Returns how high they reach.
+int draw_row_of_signs(const Frame& frame, std::span<const EffectSheetPtr> sheets, int middle, int y) {
+    int width = 0, top = y;
+    for (const EffectSheetPtr& sheet : sheets) width += sheet->frames.front().width();
+    int x = middle - width / 2;
     for (const EffectSheetPtr& sheet : sheets) {
         const std::int64_t pass = sheet->duration().count();
         const Image& picture = sheet->frames[std::size_t(floor_mod(frame.ms, pass) * std::ssize(sheet->frames) / pass)];
-        const Point at{x, body.y - picture.height() / 2};
+        const Point at{x, y - picture.height() / 2};
         frame.canvas.draw(picture, at, {.blend = sheet->blend});
         x += sheet->frames.front().width();
         top = std::min(top, at.y);
+    }
+    return top;
+}
+
+// The first row lies on the upper edge of the body. Returns how high they reach.
+int draw_statuses(const Frame& frame, const Actor& actor, const Rect& body) {
+    std::vector<EffectSheetPtr> sheets;
+    for (const std::string_view name : signs_of(actor)) {
+        if (EffectSheetPtr sheet = frame.effects.get(name)) sheets.push_back(std::move(sheet));
+    }
+    int top = body.y;
+    for (std::span<const EffectSheetPtr> rest(sheets); !rest.empty();) {
+        const auto row = rest.first(std::min(rest.size(), SIGNS_IN_A_ROW));
+        rest = rest.subspan(row.size());
+        const int lift = top == body.y ? 0 : row.front()->frames.front().height() / 2;
+        top = draw_row_of_signs(frame, row, body.centre().x, top - lift);
     }
     return top;
 }
@@ -78,8 +93,11 @@ int draw_chips(const Frame& frame, const Actor& actor, int middle, int above) {
 
 std::vector<std::string_view> signs_of(const Actor& actor) {
     std::vector<std::string_view> effects;
-    for (const Sign& sign : SIGNS) {
-        if (actor.has_status(sign.status)) effects.push_back(sign.effect);
+    for (const std::string_view status : negative_statuses()) {
+        if (!actor.has_status(status)) continue;
+        const auto* other = std::ranges::find(OTHER_NAMES, status, &OtherName::status);
+        const std::string_view effect = other == std::end(OTHER_NAMES) ? status : other->effect;
+        if (std::ranges::find(effects, effect) == effects.end()) effects.push_back(effect);
     }
     return effects;
 }
@@ -88,7 +106,7 @@ std::vector<std::string_view> signs_of(const Actor& actor) {
 void draw_signs(const Frame& frame) {
     frame.for_everybody([&](const Fighter& fighter, const Figure& figure) {
         if (figure.is_dying) return;
-        int top = draw_row_of_signs(frame, *fighter, figure.body);
+        int top = draw_statuses(frame, *fighter, figure.body);
         top = draw_chips(frame, *fighter, figure.body.centre().x, top);
         draw_charge_label(frame, fighter, figure, top);
     });

@@ -1,4 +1,4 @@
-// What stands over a head: the signs of lasting statuses, chips for two more, and the turns of a charge. They follow
+// What stands over a head: the signs of all statuses, chips with the turns of two, and the turns of a charge. They follow
 // the counters and keep nothing, so they are alike on every screen.
 #pragma once
 

@@ -174,7 +174,7 @@ TEST(BattleView, SignsFollowTheirCountersOnEveryScreen) {
         Image before = look();
         for (const std::int64_t turns : {3, 0}) {
             for (std::size_t i = 0; i < 3; ++i) {
-                side.report({.target_id = side.enemy(i), .statuses = {{"poison", turns}, {"weakened", 2}}});
+                side.report({.target_id = side.enemy(i), .statuses = {{"poison", turns}}});
                 const Image after = look();
                 const Rect body = side.figure(side.enemy(i)).body, sign = centred({32, 32}, {body.centre().x, body.y});
                 const Rect changed = difference(std::exchange(before, after), after);

@@ -5,9 +5,11 @@
 #include "battle/action.h"
 #include "battle_view/animations.h"
 #include "battle_view/popups.h"
+#include "battle_view/signs.h"
 #include "characters/skill_points.h"
 #include "model/item_catalogue.h"
 #include "rules/skilltree_system.h"
+#include "rules/status.h"
 #include "tools/ringside.h"
 
 namespace qm::battle_view {
@@ -98,6 +100,18 @@ TEST(Animations, EveryAbilityAndItemOfTheGamePlaysOneThatEnds) {
     }
     EXPECT_EQ(play("holy_impact"), "holy_impact");
     EXPECT_EQ(play("../../x"), "");
+}
+
+TEST(Signs, EveryStatusHasOneThatLasts) {
+    Ringside side;
+    for (const StatusInfo& status : status_table()) {
+        Player player(0, 0);
+        apply_status(player, {std::string(status.key)});
+        const std::vector<std::string_view> signs = signs_of(player);
+        ASSERT_EQ(signs.size(), 1u) << status.key;
+        const EffectSheetPtr sheet = side.effects.get(signs.front());
+        EXPECT_TRUE(sheet && sheet->loop) << status.key;
+    }
 }
 
 } // namespace

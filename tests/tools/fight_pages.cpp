@@ -40,7 +40,9 @@ void charges(Ringside& side) {
 
 void statuses(Ringside& side) {
     line_up(side, 2, {"Slime", "Poison Spider"}, "fen");
-    side.report({.target_id = side.enemy(0), .statuses = {{"sleep", 2}, {"poison", 3}}});
+    side.report(
+        {.target_id = side.enemy(0),
+         .statuses = {{"sleep", 2}, {"poison", 3}, {"burned", 2}, {"chilled", 1}, {"silence", 2}, {"taunted", 1}}});
     side.report({.target_id = side.enemy(1), .physical_barrier = 0, .statuses = {{"dazed", 1}, {"shocked", 2}}});
     side.report({.target_id = side.member(1), .statuses = {{"blind", 2}, {"bleed", 1}, {"dazed", 2}}});
     side.charge(side.member(1), 3);
