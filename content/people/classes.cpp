@@ -61,8 +61,6 @@ std::vector<Costume> costumes() {
              skirt({ROOF, GOLD}, 2, 2), flat(SASH, {STONE}), on_chest(PAULDRONS, {STONE})},
             {head(TANNED, GOLD), under_hat(hair(TOUSLED, WOOD)), on_head(WOLF_HOOD, {STONE, SNOW}),
              held(Gear::SPEAR, TANNED)}},
-        {"lancer.png", caped(SNOW, plate(WATER, WATER, GOLD)),
-            {head(SKIN, WATER), on_head(WINGED_HELMET, {WATER, SNOW}), held(Gear::SPEAR)}},
 
         // These are worn by players, whose own hair, hats and weapons come on top.
         {"warrior_new.png", caped(WATER, plate(STONE, WATER, GOLD)), {head(SKIN, WATER), hair(CLOSE, WOOD)}},

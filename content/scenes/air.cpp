@@ -55,8 +55,8 @@ const Puff PUFFS[] = {
 }  // namespace
 
 void write_clouds(const output::Place& folder) {
-    constexpr Point SIZES[] = {{120, 44}, {92, 38}, {150, 52}, {84, 30}, {132, 40}, {104, 50}, {160, 46}, {142, 58}};
-    for (int i = 0; i < 8; ++i) {
+    constexpr Point SIZES[] = {{120, 44}, {92, 38}, {150, 52}, {84, 30}, {132, 40}, {104, 50}, {160, 46}};
+    for (int i = 0; i < 7; ++i) {
         const std::string name = "cloud" + std::to_string(i + 1);
         write_png(folder / (name + ".png"), drifting_cloud(name, SIZES[i].x, SIZES[i].y).scaled(2));
     }

@@ -16,66 +16,11 @@ struct Slot {
 const Slot SLOTS[] = {
     {"weapon", "sword"},    {"offhand", "shield"},     {"helmet", "helm"},  {"chest", "cuirass"},
     {"gloves", "gloves"},   {"legs", "trousers"},      {"boots", "boots"},  {"lantern", "lantern"},
-    {"accessory1", "ring"}, {"accessory2", "pendant"}, {"staff", "staff"},  {"axe", "axe"},
-    {"pickaxe", "pickaxe"}, {"crafting", "hammer"},    {"potion", "flask"},
+    {"accessory1", "ring"}, {"accessory2", "pendant"}, {"staff", "staff"},  {"crafting", "hammer"},
+    {"potion", "flask"},
 };
 
 const Shape SPELLS[] = {
-    {"heal", LEFT_HALF, {VENOM, GRASS, SNOW}, R"(
-......444
-......433
-......433
-......433
-......433
-......433
-444444433
-433333333
-433333333
-333333333
-332222233
-......332
-......332
-......332
-......332
-......332
-......222)"},
-    {"greaterheal", LEFT_HALF, {ROSE, GOLD, SNOW}, R"(
-.....d...
-....ded..
-.....d.ee
-..444..ee
-.34444.ed
-334@44.ed
-34@4eeeed
-344eeeeee
-344eddddd
-3443ddddd
-3444333ed
-.344433ed
-.334443ed
-..33444dd
-...334443
-.....3444
-......334
-........3)"},
-    {"cleanse", WHOLE, {WATER, SNOW, GOLD}, R"(
-.......4..........
-.......44.....e...
-......344.....e...
-......3443...eee..
-.....34443.eee@eee
-.....344433..eee..
-....3444433...e...
-....34444333..e...
-...344444333......
-...3@44443333.....
-..34@444433333....
-..3@4444333332....
-..3@4444333332....
-..344443333322....
-...34433333222....
-...33333332222....
-.....33222222.....)"},
     {"healinglight", LEFT_HALF, {GOLD, SNOW, ROOF}, R"(
 ........4
 ........4

@@ -166,6 +166,10 @@ const Damage DAMAGES[] = {
     {"an ability without an effect", [](Files& data) { data.remove("effects/ember_dart.png"); },
      "the ability Ember Dart has no effect to show"},
     {"a missing tune", [](Files& data) { data.remove("sounds/battle_bgm.ogg"); }, "battle_bgm"},
+    {"a tune for no map", [](Files& data) { data.replace("sounds/map_swamp_bgm.ogg", ""); },
+     "nobody ever sees or hears sounds/map_swamp_bgm.ogg"},
+    {"an effect of nothing", [](Files& data) { data.replace("effects/hiccup.png", *data.find("effects/heal.png")); },
+     "nobody ever sees or hears effects/hiccup.png"},
     {"a broken table", [](Files& data) { data.replace("monsters.json", "{"); }, "monsters.json can't be read"},
 };
 
