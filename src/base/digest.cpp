@@ -26,12 +26,6 @@ Sha256 sha256(std::string_view bytes) {
     return digest;
 }
 
-std::array<std::uint8_t, 20> sha1(std::string_view bytes) {
-    std::array<std::uint8_t, 20> digest;
-    SHA1(as_bytes(bytes), bytes.size(), digest.data());
-    return digest;
-}
-
 std::uint32_t crc32(std::string_view bytes) {
     return static_cast<std::uint32_t>(::crc32_z(0, as_bytes(bytes), bytes.size()));
 }

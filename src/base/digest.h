@@ -12,7 +12,6 @@ namespace qm {
 using Sha256 = std::array<std::uint8_t, 32>;
 
 Sha256 sha256(std::string_view bytes);
-std::array<std::uint8_t, 20> sha1(std::string_view bytes);
 std::uint32_t crc32(std::string_view bytes);
 
 std::string to_hex(const std::uint8_t* bytes, std::size_t count);

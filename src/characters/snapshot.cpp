@@ -16,24 +16,22 @@
 namespace qm {
 namespace {
 
-// Who uses a key, in columns as in a listing of files: "wnu--" is written, read into a new character and read by an
-// update, and the other readers pass it by.
+// Who uses a key, in columns as in a listing of files: "wn-" is written and read into a new character, and an update
+// passes it by.
 enum class Use : std::size_t {
     write,         // w  to_dict
     new_character, // n  player_from_dict
-    update,        // u  update_from_dict
-    packet,        // p  apply_player_update
-    brief,         // b  deserialize_player
+    update,        // u  apply_player_update
 };
 struct Uses {
-    consteval Uses(const char (&columns)[6]) {
+    consteval Uses(const char (&columns)[4]) {
         for (std::size_t i = 0; i < allowed.size(); ++i) {
-            if (columns[i] != '-' && columns[i] != "wnupb"[i]) throw "a letter stands in the wrong column";
+            if (columns[i] != '-' && columns[i] != "wnu"[i]) throw "a letter stands in the wrong column";
             allowed[i] = columns[i] != '-';
         }
     }
     bool include(Use use) const { return allowed[static_cast<std::size_t>(use)]; }
-    std::array<bool, 5> allowed{};
+    std::array<bool, 3> allowed{};
 };
 
 // What a reader does with a value that can't be what the field holds.
@@ -80,104 +78,104 @@ const std::vector<Field>& fields() {
         // key                      used by  bad value  form                                            newer key
 
         // Who he is. An update never changes it.
-        {"player_id",               "wn--b", KEEPS,  text(&P::id)},
-        {"uuid",                    "wn--b", KEEPS,  text(&P::uuid)},
-        {"username",                "wnupb", KEEPS,  text(&P::name)},
-        {"name",                    "-nupb", KEEPS,  text(&P::name),                                  "username"},
-        {"race",                    "-n--b", KEEPS,  text(&P::race)},
+        {"player_id",               "wn-",   KEEPS,  text(&P::id)},
+        {"uuid",                    "wn-",   KEEPS,  text(&P::uuid)},
+        {"username",                "wnu",   KEEPS,  text(&P::name)},
+        {"name",                    "-nu",   KEEPS,  text(&P::name),                                  "username"},
+        {"race",                    "-n-",   KEEPS,  text(&P::race)},
 
         // Progress.
-        {"level",                   "wnupb", KEEPS,  whole({1, MAX_LEVEL}, &P::level)},
-        {"exp",                     "wnupb", KEEPS,  whole({-MAX_EXP, MAX_EXP}, &P::exp)},
-        {"total_exp",               "wn-pb", KEEPS,  whole(NOT_NEGATIVE, &P::total_exp)},
-        {"gold",                    "wnupb", KEEPS,  whole(ANY, &P::gold)},
-        {"jobclass",                "wnupb", KEEPS,  text_or_null(&P::jobclass)},
-        {"professions",             "wnupb", KEEPS,  professions()},
-        {"skill_tree_ranks",        "wnupb", KEEPS,  tally_or_null(&P::skill_tree_ranks)},
-        {"skill_points_total",      "wnupb", KEEPS,  whole(NOT_NEGATIVE, &P::skill_points_total)},
-        {"skill_points_available",  "w----", KEEPS,  derived(get_skill_points_available)},
-        {"monster_kills",           "wn-p-", KEEPS,  tally_or_null(&P::monster_kills)},
-        {"known_enemy_weaknesses",  "wn-pb", KEEPS,  known_weaknesses()},
-        {"boss_cooldowns",          "wn---", KEEPS,  json_object(&P::boss_cooldowns)},
+        {"level",                   "wnu",   KEEPS,  whole({1, MAX_LEVEL}, &P::level)},
+        {"exp",                     "wnu",   KEEPS,  whole({-MAX_EXP, MAX_EXP}, &P::exp)},
+        {"total_exp",               "wnu",   KEEPS,  whole(NOT_NEGATIVE, &P::total_exp)},
+        {"gold",                    "wnu",   KEEPS,  whole(ANY, &P::gold)},
+        {"jobclass",                "wnu",   KEEPS,  text_or_null(&P::jobclass)},
+        {"professions",             "wnu",   KEEPS,  professions()},
+        {"skill_tree_ranks",        "wnu",   KEEPS,  tally_or_null(&P::skill_tree_ranks)},
+        {"skill_points_total",      "wnu",   KEEPS,  whole(NOT_NEGATIVE, &P::skill_points_total)},
+        {"skill_points_available",  "w--",   KEEPS,  derived(get_skill_points_available)},
+        {"monster_kills",           "wnu",   KEEPS,  tally_or_null(&P::monster_kills)},
+        {"known_enemy_weaknesses",  "wnu",   KEEPS,  known_weaknesses()},
+        {"boss_cooldowns",          "wn-",   KEEPS,  json_object(&P::boss_cooldowns)},
 
         // Strength. `stats` hold what the gear and its sets give. The maxima follow from level and class, the
         // abilities from the ranks.
-        {"hp",                      "wnupb", KEEPS,  whole(ANY, &P::hp)},
-        {"mp",                      "wnupb", KEEPS,  whole(ANY, &P::mp)},
-        {"max_hp",                  "w----", KEEPS,  derived([](const P& p) { return p.max_hp; })},
-        {"max_mp",                  "w----", KEEPS,  derived([](const P& p) { return p.max_mp; })},
-        {"stats",                   "wnupb", KEEPS,  tally(&P::stats)},
-        {"magic",                   "w----", KEEPS,  derived([](const P& p) { return abilities(p.magic); })},
-        {"skills",                  "w----", KEEPS,  derived([](const P& p) { return abilities(p.skills); })},
-        {"boost_points",            "wn--b", KEEPS,  whole(ANY, &P::boost_points)},
-        {"boost_max",               "wn--b", KEEPS,  positive(&P::boost_max)},
-        {"in_combat",               "wnupb", KEEPS,  flag(&P::in_combat)},
+        {"hp",                      "wnu",   KEEPS,  whole(ANY, &P::hp)},
+        {"mp",                      "wnu",   KEEPS,  whole(ANY, &P::mp)},
+        {"max_hp",                  "w--",   KEEPS,  derived([](const P& p) { return p.max_hp; })},
+        {"max_mp",                  "w--",   KEEPS,  derived([](const P& p) { return p.max_mp; })},
+        {"stats",                   "wnu",   KEEPS,  tally(&P::stats)},
+        {"magic",                   "w--",   KEEPS,  derived([](const P& p) { return abilities(p.magic); })},
+        {"skills",                  "w--",   KEEPS,  derived([](const P& p) { return abilities(p.skills); })},
+        {"boost_points",            "wn-",   KEEPS,  whole(ANY, &P::boost_points)},
+        {"boost_max",               "wn-",   KEEPS,  positive(&P::boost_max)},
+        {"in_combat",               "wnu",   KEEPS,  flag(&P::in_combat)},
         // Beside them "status_poison" and its like hold the turns left of each status: see STATUS_PREFIX.
 
         // What he carries and wears. Old records and readers have "armor" in place of the chest, and "accessory" in
         // place of both accessories.
-        {"inventory",               "wnupb", KEEPS,  inventory()},
-        {"weapon",                  "wnupb", SPARES, worn(GearSlot::weapon)},
-        {"offhand",                 "wnup-", SPARES, worn(GearSlot::offhand)},
-        {"helmet",                  "wnup-", SPARES, worn(GearSlot::helmet)},
-        {"chest",                   "wnupb", SPARES, worn(GearSlot::chest)},
-        {"gloves",                  "wnup-", SPARES, worn(GearSlot::gloves)},
-        {"legs",                    "wnup-", SPARES, worn(GearSlot::legs)},
-        {"boots",                   "wnup-", SPARES, worn(GearSlot::boots)},
-        {"lantern",                 "wnup-", SPARES, worn(GearSlot::lantern)},
-        {"accessory1",              "wnupb", SPARES, worn(GearSlot::accessory1)},
-        {"accessory2",              "wnup-", SPARES, worn(GearSlot::accessory2)},
-        {"armor",                   "wnupb", SPARES, worn_in_one_of(GearSlot::chest, GearSlot::chest), "chest"},
-        {"accessory",               "wnupb", SPARES, worn_in_one_of(GearSlot::accessory1, GearSlot::accessory2),
+        {"inventory",               "wnu",   KEEPS,  inventory()},
+        {"weapon",                  "wnu",   SPARES, worn(GearSlot::weapon)},
+        {"offhand",                 "wnu",   SPARES, worn(GearSlot::offhand)},
+        {"helmet",                  "wnu",   SPARES, worn(GearSlot::helmet)},
+        {"chest",                   "wnu",   SPARES, worn(GearSlot::chest)},
+        {"gloves",                  "wnu",   SPARES, worn(GearSlot::gloves)},
+        {"legs",                    "wnu",   SPARES, worn(GearSlot::legs)},
+        {"boots",                   "wnu",   SPARES, worn(GearSlot::boots)},
+        {"lantern",                 "wnu",   SPARES, worn(GearSlot::lantern)},
+        {"accessory1",              "wnu",   SPARES, worn(GearSlot::accessory1)},
+        {"accessory2",              "wnu",   SPARES, worn(GearSlot::accessory2)},
+        {"armor",                   "wnu",   SPARES, worn_in_one_of(GearSlot::chest, GearSlot::chest), "chest"},
+        {"accessory",               "wnu",   SPARES, worn_in_one_of(GearSlot::accessory1, GearSlot::accessory2),
                                                                                                       "accessory1"},
-        {"vanity_head",             "wnupb", SPARES, worn(GearSlot::vanity_head)},
-        {"vanity_body",             "wnupb", SPARES, worn(GearSlot::vanity_body)},
-        {"vanity_legs",             "wnupb", SPARES, worn(GearSlot::vanity_legs)},
-        {"vanity_weapon",           "wnupb", SPARES, worn(GearSlot::vanity_weapon)},
-        {"vanity_offhand",          "wnupb", SPARES, worn(GearSlot::vanity_offhand)},
-        {"vanity_cape",             "wnupb", SPARES, worn(GearSlot::vanity_cape)},
+        {"vanity_head",             "wnu",   SPARES, worn(GearSlot::vanity_head)},
+        {"vanity_body",             "wnu",   SPARES, worn(GearSlot::vanity_body)},
+        {"vanity_legs",             "wnu",   SPARES, worn(GearSlot::vanity_legs)},
+        {"vanity_weapon",           "wnu",   SPARES, worn(GearSlot::vanity_weapon)},
+        {"vanity_offhand",          "wnu",   SPARES, worn(GearSlot::vanity_offhand)},
+        {"vanity_cape",             "wnu",   SPARES, worn(GearSlot::vanity_cape)},
 
         // Where he stands. Whoever sends the epoch of his map sets it himself, and whoever receives packets knows which
         // of them are stale.
-        {"x",                       "wnu--", KEEPS,  whole({-MAX_TILE, MAX_TILE}, &P::x)},
-        {"y",                       "wnu--", KEEPS,  whole({-MAX_TILE, MAX_TILE}, &P::y)},
-        {"map",                     "wnu-b", KEEPS,  text_or_null(&P::map)},
-        {"direction",               "wn-pb", KEEPS,  direction()},
-        {"map_epoch",               "w----", KEEPS,  derived([](const P&) { return 0; })},
+        {"x",                       "wn-",   KEEPS,  whole({-MAX_TILE, MAX_TILE}, &P::x)},
+        {"y",                       "wn-",   KEEPS,  whole({-MAX_TILE, MAX_TILE}, &P::y)},
+        {"map",                     "wn-",   KEEPS,  text_or_null(&P::map)},
+        {"direction",               "wnu",   KEEPS,  direction()},
+        {"map_epoch",               "w--",   KEEPS,  derived([](const P&) { return 0; })},
 
         // How he looks.
-        {"sprite_path",             "wnupb", RESETS, asset_path(&P::look, &A::sprite_path)},
-        {"sprite_rev",              "wnupb", RESETS, whole(ANY, &P::look, &A::sprite_rev)},
-        {"hair_style",              "wnupb", KEEPS,  normal_text(canonical_hair_style, &P::look, &A::hair_style)},
-        {"hair_color",              "wnupb", RESETS, colour(&P::look, &A::hair_color)},
-        {"color_overlay",           "wn-p-", RESETS, colour_overlay()},
-        {"invis",                   "wnupb", KEEPS,  flag(&P::look, &A::invis)},
-        {"aura_enabled",            "wnupb", KEEPS,  flag(&P::look, &A::aura_enabled)},
-        {"aura_style",              "wnupb", RESETS, normal_text(style_or_yellow, &P::look, &A::aura_style)},
-        {"chat_text_color",         "wnup-", RESETS, colour(&P::look, &A::chat_text_color)},
-        {"chat_bubble_color",       "wnup-", RESETS, colour(&P::look, &A::chat_bubble_color)},
-        {"premium_owned_skins",     "wnupb", KEEPS,  cosmetics(premium_skins, &A::premium_owned_skins)},
-        {"premium_selected_skin",   "wnupb", RESETS, cosmetic(premium_skins, &A::premium_selected_skin)},
-        {"premium_owned_familiars", "wnupb", KEEPS,  cosmetics(premium_familiars, &A::premium_owned_familiars)},
-        {"premium_selected_familiar", "wnupb", RESETS, cosmetic(premium_familiars, &A::premium_selected_familiar)},
+        {"sprite_path",             "wnu",   RESETS, asset_path(&P::look, &A::sprite_path)},
+        {"sprite_rev",              "wnu",   RESETS, whole(ANY, &P::look, &A::sprite_rev)},
+        {"hair_style",              "wnu",   KEEPS,  normal_text(canonical_hair_style, &P::look, &A::hair_style)},
+        {"hair_color",              "wnu",   RESETS, colour(&P::look, &A::hair_color)},
+        {"color_overlay",           "wnu",   RESETS, colour_overlay()},
+        {"invis",                   "wnu",   KEEPS,  flag(&P::look, &A::invis)},
+        {"aura_enabled",            "wnu",   KEEPS,  flag(&P::look, &A::aura_enabled)},
+        {"aura_style",              "wnu",   RESETS, normal_text(style_or_yellow, &P::look, &A::aura_style)},
+        {"chat_text_color",         "wnu",   RESETS, colour(&P::look, &A::chat_text_color)},
+        {"chat_bubble_color",       "wnu",   RESETS, colour(&P::look, &A::chat_bubble_color)},
+        {"premium_owned_skins",     "wnu",   KEEPS,  cosmetics(premium_skins, &A::premium_owned_skins)},
+        {"premium_selected_skin",   "wnu",   RESETS, cosmetic(premium_skins, &A::premium_selected_skin)},
+        {"premium_owned_familiars", "wnu",   KEEPS,  cosmetics(premium_familiars, &A::premium_owned_familiars)},
+        {"premium_selected_familiar", "wnu",   RESETS, cosmetic(premium_familiars, &A::premium_selected_familiar)},
 
         // What only the server may say. A character never claims it for himself, so it isn't written.
-        {"is_gm",                   "-nupb", KEEPS,  flag(&P::staff, &S::is_gm)},
-        {"is_mod",                  "-nupb", KEEPS,  flag(&P::staff, &S::is_mod)},
-        {"staff_role",              "-nupb", KEEPS,  normal_text(lower_trimmed, &P::staff, &S::staff_role)},
-        {"title",                   "-nupb", KEEPS,  normal_text(trim, &P::staff, &S::title)},
-        {"chat_tag",                "-nupb", KEEPS,  normal_text(trim, &P::staff, &S::chat_tag)},
-        {"discord_linked",          "-n-p-", KEEPS,  flag(&P::community, &C::linked)},
-        {"discord_user_id",         "-n-p-", KEEPS,  text(&P::community, &C::user_id)},
-        {"discord_id",              "-n-p-", KEEPS,  text(&P::community, &C::user_id),        "discord_user_id"},
-        {"discord_link_status",     "-n-p-", KEEPS,  text(&P::community, &C::status)},
-        {"discord_link_prompt_pending",  "-n-p-", KEEPS, flag(&P::community, &C::prompt_pending)},
-        {"discord_link_prompt_declined", "-n-p-", KEEPS, flag(&P::community, &C::prompt_declined)},
-        {"discord_link_prompt_last_ts",  "-n-p-", KEEPS, whole(ANY, &P::community, &C::prompt_last_ts)},
-        {"discord_link_prompt_reason",   "-n-p-", KEEPS, text(&P::community, &C::prompt_reason)},
-        {"friends",                 "-n---", KEEPS,  friends()},
-        {"time_played",             "-n---", RESETS, whole(NOT_NEGATIVE, &P::time_played)},
-        {"options",                 "-n-p-", KEEPS,  options()},
+        {"is_gm",                   "-nu",   KEEPS,  flag(&P::staff, &S::is_gm)},
+        {"is_mod",                  "-nu",   KEEPS,  flag(&P::staff, &S::is_mod)},
+        {"staff_role",              "-nu",   KEEPS,  normal_text(lower_trimmed, &P::staff, &S::staff_role)},
+        {"title",                   "-nu",   KEEPS,  normal_text(trim, &P::staff, &S::title)},
+        {"chat_tag",                "-nu",   KEEPS,  normal_text(trim, &P::staff, &S::chat_tag)},
+        {"discord_linked",          "-nu",   KEEPS,  flag(&P::community, &C::linked)},
+        {"discord_user_id",         "-nu",   KEEPS,  text(&P::community, &C::user_id)},
+        {"discord_id",              "-nu",   KEEPS,  text(&P::community, &C::user_id),        "discord_user_id"},
+        {"discord_link_status",     "-nu",   KEEPS,  text(&P::community, &C::status)},
+        {"discord_link_prompt_pending",  "-nu",   KEEPS, flag(&P::community, &C::prompt_pending)},
+        {"discord_link_prompt_declined", "-nu",   KEEPS, flag(&P::community, &C::prompt_declined)},
+        {"discord_link_prompt_last_ts",  "-nu",   KEEPS, whole(ANY, &P::community, &C::prompt_last_ts)},
+        {"discord_link_prompt_reason",   "-nu",   KEEPS, text(&P::community, &C::prompt_reason)},
+        {"friends",                 "-n-",   KEEPS,  friends()},
+        {"time_played",             "-n-",   RESETS, whole(NOT_NEGATIVE, &P::time_played)},
+        {"options",                 "-nu",   KEEPS,  options()},
         // clang-format on
     };
     return FIELDS;
@@ -208,7 +206,7 @@ void read_fields(Player& player, const json::object& snapshot, Use use) {
         if (!field.newer_key.empty() && find(snapshot, field.newer_key)) continue;
         const json::value* value = snapshot.if_contains(field.key); // also null, which empties a slot
         const auto& read =
-            use == Use::packet && field.form.read_in_packet ? field.form.read_in_packet : field.form.read;
+            use == Use::update && field.form.read_in_packet ? field.form.read_in_packet : field.form.read;
         if (!value || read(player, *value)) continue;
         log_line("[SNAPSHOT][WARN] {}: bad {}", player.name, field.key);
         if (field.bad_value == BadValue::resets) field.form.read(player, field.form.write(NEWCOMER));
@@ -236,49 +234,10 @@ void settle(Player& player, const json::object& snapshot) {
     guarantee_abilities(player);
 }
 
-Player new_character(const json::object& snapshot, Use use) {
-    Player player(0, 0);
-    player.id.clear();
-    player.exp = player.gold = player.skill_points_total = 0;
-    player.total_exp = -1;
-    player.hp = player.mp = snapshot::ANY.high; // without a word about them they are full
-    read_fields(player, snapshot, use);
-
-    if (player.id.empty()) player.id = player.name;
-    if (player.total_exp < 0) player.total_exp = total_exp_from_level_exp(player.level, player.exp);
-    recalculate_max_hp_mp(player);
-    settle(player, snapshot);
-    return player;
-}
-
-// Level and class decide over the maxima, but a level-up or a first class may have left them higher. That lasts until
-// something happens to what he wears or is.
-bool maxima_are_due(const Player& before, const Player& after, const json::object& snapshot) {
-    if (before.level != after.level || before.jobclass != after.jobclass || before.stats != after.stats) return true;
-    if (before.gear != after.gear || find(snapshot, "weapon")) return true;
-    for (std::size_t slot = 0; slot < GAMEPLAY_SLOT_COUNT; ++slot) {
-        const auto place = static_cast<GearSlot>(slot);
-        if (place != GearSlot::weapon && after.gear[place]) return true;
-    }
-    return false;
-}
-
 // A packet is mostly the echo of a report, and tells the maxima itself when they are news.
 bool maxima_are_missing(const Player& before, const Player& after, const json::object& data) {
     return (before.level != after.level || before.jobclass != after.jobclass) &&
            !(find(data, "max_hp") && find(data, "max_mp"));
-}
-
-void change(Player& player, const json::object& snapshot, Use use) {
-    Player changed = player; // whatever fails on the way changes nothing
-    read_fields(changed, snapshot, use);
-    if (player.gear.weapon_is_vanity_weapon() && !snapshot.contains("weapon")) {
-        changed.gear[GearSlot::weapon] = changed.gear[GearSlot::vanity_weapon];
-    }
-    const auto are_due = use == Use::packet ? maxima_are_missing : maxima_are_due;
-    if (are_due(player, changed, snapshot)) recalculate_max_hp_mp(changed);
-    settle(changed, snapshot);
-    player = std::move(changed);
 }
 
 } // namespace
@@ -294,7 +253,17 @@ json::object to_dict(const Player& player) {
 }
 
 Player player_from_dict(const json::object& snapshot) {
-    Player player = new_character(snapshot, Use::new_character);
+    Player player(0, 0);
+    player.id.clear();
+    player.exp = player.gold = player.skill_points_total = 0;
+    player.total_exp = -1;
+    player.hp = player.mp = snapshot::ANY.high; // without a word about them they are full
+    read_fields(player, snapshot, Use::new_character);
+
+    if (player.id.empty()) player.id = player.name;
+    if (player.total_exp < 0) player.total_exp = total_exp_from_level_exp(player.level, player.exp);
+    recalculate_max_hp_mp(player);
+    settle(player, snapshot);
     if (player.in_combat && !bool_or(snapshot, "in_battle", false)) {
         log_line("[FIX] Resetting stale in_combat flag for {}", player.name);
         player.in_combat = player.finished_battle = false;
@@ -303,13 +272,15 @@ Player player_from_dict(const json::object& snapshot) {
     return player;
 }
 
-void update_from_dict(Player& player, const json::object& snapshot) {
-    change(player, snapshot, Use::update);
-    if (player.map.empty()) player.map = "data/maps/wendlemoor.json";
+void apply_player_update(Player& player, const json::object& data) {
+    Player changed = player; // whatever fails on the way changes nothing
+    read_fields(changed, data, Use::update);
+    if (player.gear.weapon_is_vanity_weapon() && !data.contains("weapon")) {
+        changed.gear[GearSlot::weapon] = changed.gear[GearSlot::vanity_weapon];
+    }
+    if (maxima_are_missing(player, changed, data)) recalculate_max_hp_mp(changed);
+    settle(changed, data);
+    player = std::move(changed);
 }
-
-void apply_player_update(Player& player, const json::object& data) { change(player, data, Use::packet); }
-
-Player deserialize_player(const json::object& snapshot) { return new_character(snapshot, Use::brief); }
 
 } // namespace qm

@@ -13,14 +13,8 @@ json::object to_dict(const Player& player);
 // and written back as it came.
 Player player_from_dict(const json::object& snapshot);
 
-// Changes what the snapshot names, and never who the character is. A bad value leaves its field as it was.
-void update_from_dict(Player& player, const json::object& snapshot);
-
-// The same for the data of a "player_update", which may change more. Its position and map are left to the caller, who
-// knows whether they are news.
+// Changes what the data of a "player_update" name, and never who the character is. A bad value leaves its field as it
+// was. Position and map are left to the caller, who knows whether they are news.
 void apply_player_update(Player& player, const json::object& data);
-
-// A new character with only what a fight or a list needs.
-Player deserialize_player(const json::object& snapshot);
 
 } // namespace qm

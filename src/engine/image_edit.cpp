@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <numbers>
 
 #include "engine/pixel_math.h"
 #include "engine/pixel_rows.h"
@@ -129,19 +128,6 @@ Image halved(const Image& image) {
         Pixel* to = result.row(y);
         for (int x = 0; x < width; ++x) to[x] = average(upper[2 * x], upper[2 * x + 1], lower[2 * x], lower[2 * x + 1]);
     }
-    return Image(std::move(result));
-}
-
-Image rotated(const Image& image, double degrees, Scaling scaling) {
-    if (!image) return {};
-    const double angle = degrees * std::numbers::pi / 180, c = std::abs(std::cos(angle)), s = std::abs(std::sin(angle));
-    // A hair less, so that a quarter turn doesn't gain an empty row from a rounding error.
-    const auto side = [](double length) { return std::max(1, int(std::ceil(length - 1e-6))); };
-    const Size size{side(image.width() * c + image.height() * s), side(image.width() * s + image.height() * c)};
-    Pixels result(size);
-    const TurnedSampler sampler(image, {float(size.w) / 2, float(size.h) / 2}, image.size(), float(degrees),
-                                scaling == Scaling::smooth);
-    for (int y = 0; y < size.h; ++y) sampler.row(result.row(y), 0, y, size.w);
     return Image(std::move(result));
 }
 

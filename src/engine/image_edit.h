@@ -17,8 +17,6 @@ enum class Scaling { nearest, smooth };
 Image scaled(const Image& image, Size size, Scaling scaling = Scaling::nearest);
 // Each pixel the average of four, and many times quicker than `scaled` does it. An odd side loses its last pixel.
 Image halved(const Image& image);
-// Counter-clockwise, in a picture large enough for its corners.
-Image rotated(const Image& image, double degrees, Scaling scaling = Scaling::smooth);
 Image flipped(const Image& image, bool left_right, bool up_down = false);
 
 // Every channel multiplied by that of the colour: white becomes the colour, black stays black.

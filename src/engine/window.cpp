@@ -89,8 +89,6 @@ void Window::set_icon(const Image& icon) {
     SDL_FreeSurface(surface);
 }
 
-void Window::show_pointer(bool shown) { SDL_ShowCursor(shown ? SDL_ENABLE : SDL_DISABLE); }
-
 void Window::start_text_input(const Rect& field) {
     const Rect place = viewport().to_window(field);
     const SDL_Rect rect{place.x, place.y, place.w, place.h};

@@ -33,16 +33,13 @@ public:
     Size size() const; // in window pixels
     Viewport viewport() const;
     Point pointer() const; // in window pixels
-    bool pointer_on(const Rect& logical) const { return viewport().hits(logical, pointer()); }
 
-    void set_scale_mode(ScaleMode mode) { options_.scale_mode = mode; }
     void set_size(Size size);
     // Of the canvas, which is black afterwards. Throws DisplayError, and keeps the old size then.
     void set_logical_size(Size size);
     void set_fullscreen(bool on);
     bool fullscreen() const;
     void set_icon(const Image& icon);
-    void show_pointer(bool shown);
 
     // Text events come only between these two; on phones they show and hide the keyboard. `field` is what it must not
     // cover, in logical pixels.

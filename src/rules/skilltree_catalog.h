@@ -48,8 +48,6 @@ struct AbilitySpec {
     std::vector<std::string> status_tags;
     std::map<std::string, std::string, std::less<>> raw_fields; // every "key: value" line, keys in lower case
     AbilityWording wording;
-
-    bool is_multi_rank() const { return max_ranks > 1; }
 };
 
 struct CatalogSection {

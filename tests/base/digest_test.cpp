@@ -7,7 +7,6 @@ namespace {
 
 TEST(Digest, MatchesThePublishedExamples) {
     EXPECT_EQ(to_hex(sha256("abc")), "ba7816bf8f01cfea414140de5dae2223b00361a396177a9cb410ff61f20015ad");
-    EXPECT_EQ(to_hex(sha1("abc")), "a9993e364706816aba3e25717850c26c9cd0d89d");
     EXPECT_EQ(crc32("123456789"), 0xCBF43926u);
 }
 

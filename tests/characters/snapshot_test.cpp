@@ -40,7 +40,7 @@ TEST_F(Snapshot, ChangesNothingInAThousandRoundsOfSavingAndLoading) {
     Player player = first;
     for (int round = 0; round < 1000; ++round) {
         player = player_from_dict(parse_json(write_json(to_dict(player))).as_object());
-        update_from_dict(player, to_dict(player));
+        apply_player_update(player, to_dict(player));
         ASSERT_EQ(differences(to_dict(player), written), NONE) << "in round " << round;
     }
     EXPECT_EQ(player.gear, first.gear);
@@ -124,14 +124,14 @@ TEST_F(Snapshot, ReadsTheSlotsOfOldRecords) {
 
     Player armed = load(R"({"weapon":)" + bow + R"(,"vanity_weapon":)" + sword + "}");
     EXPECT_EQ(armed.gear[GearSlot::weapon], *find_item("Short Bow"));
-    update_from_dict(armed, read(R"({"armor":)" + jacket + "}"));
+    apply_player_update(armed, read(R"({"armor":)" + jacket + "}"));
     EXPECT_EQ(armed.gear[GearSlot::chest], *find_item("Old Jacket"));
-    update_from_dict(armed, read(R"({"armor":null})"));
+    apply_player_update(armed, read(R"({"armor":null})"));
     EXPECT_EQ(armed.gear[GearSlot::chest], *find_item("Old Jacket"));
-    update_from_dict(armed, read(R"({"chest":null,"weapon":null})"));
+    apply_player_update(armed, read(R"({"chest":null,"weapon":null})"));
     EXPECT_FALSE(armed.gear[GearSlot::chest]);
     EXPECT_TRUE(armed.gear.weapon_is_vanity_weapon());
-    update_from_dict(armed, read(R"({"vanity_weapon":null})"));
+    apply_player_update(armed, read(R"({"vanity_weapon":null})"));
     EXPECT_FALSE(armed.gear[GearSlot::weapon]) << "the mirror went with its original";
 }
 
@@ -147,25 +147,20 @@ TEST_F(Snapshot, UpdatesOnlyWhatIsThereAndGood) {
                   {}},
              Case{R"({"level":"x","gold":41,"stats":null})", {"gold"}},
              Case{R"({"hp":1000000,"mp":-5})", {"hp", "mp"}},
-             Case{R"({"player_id":"tam","race":"Elf","total_exp":1,"monster_kills":{},"color_overlay":null})", {}},
-             Case{R"({"status_burned":3,"x":7})", {"status_burned", "x"}},
+             Case{R"({"player_id":"tam","race":"Elf","boss_cooldowns":{},"x":99})", {}},
+             Case{R"({"status_burned":3,"total_exp":5})", {"status_burned", "total_exp"}},
              Case{R"({"name":"Mira the Old","sprite_rev":"x"})", {"username"}},
          }) {
         Player player = before;
-        update_from_dict(player, read(c.update));
+        apply_player_update(player, read(c.update));
         EXPECT_EQ(differences(to_dict(before), to_dict(player)), c.changed) << c.update;
     }
-    Player player = before;
-    apply_player_update(player, read(R"({"total_exp":5,"monster_kills":{"Bat":1},"x":99})"));
-    EXPECT_EQ(player.total_exp, 5);
-    EXPECT_EQ(player.monster_kills, (Tally{{"Bat", 1}}));
-    EXPECT_EQ(player.x, before.x);
 }
 
 TEST_F(Snapshot, GivesStaffTheirTitles) {
     Player master = load(R"({"is_gm":true,"is_mod":true})");
     EXPECT_EQ(master.staff, (StaffRole{true, false, "gm", "Game Master", "[GM]"}));
-    update_from_dict(master, read(R"({"is_mod":true})"));
+    apply_player_update(master, read(R"({"is_mod":true})"));
     EXPECT_FALSE(master.staff.is_mod);
     EXPECT_FALSE(to_dict(master).contains("is_gm")) << "a client could make itself a game master";
 }
@@ -220,9 +215,7 @@ TEST_F(Snapshot, SurvivesMutatedRecords) {
         for (int i = 0; i < 3; ++i) mutate(record, random);
         if (!record.is_object()) record = to_dict(veteran);
         const json::object& snapshot = record.get_object();
-        update_from_dict(target, snapshot);
         apply_player_update(target, snapshot);
-        deserialize_player(snapshot);
         Player player = player_from_dict(snapshot);
         ASSERT_EQ(differences(to_dict(player), to_dict(player_from_dict(to_dict(player)))), NONE) << "in " << round;
         for (std::size_t slot = 0; slot < GEAR_SLOT_COUNT; ++slot) unequip_slot(player, static_cast<GearSlot>(slot));

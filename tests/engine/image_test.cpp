@@ -105,15 +105,6 @@ TEST(ImageEdit, HalvingAveragesFourPixels) {
     EXPECT_EQ(halved(half).size(), half.size());
 }
 
-TEST(ImageEdit, TurnsCounterClockwise) {
-    const Image right = dots({3, 1}, {{{2, 0}, WHITE}});
-    const Image up = rotated(right, 90, Scaling::nearest);
-    ASSERT_EQ(up.size(), (Size{1, 3}));
-    EXPECT_EQ(up.at(0, 0), to_pixel(WHITE));
-    EXPECT_EQ(up.at(0, 2), 0u);
-    EXPECT_EQ(rotated(one_colour({10, 10}, WHITE), 45).size(), (Size{15, 15}));
-}
-
 TEST(ImageEdit, ColoursShapesAndCutsOut) {
     const Image picture = dots({2, 1}, {{{0, 0}, {100, 200, 50}}, {{1, 0}, {255, 255, 255, 100}}});
     EXPECT_EQ(to_rgba(tinted(picture, {255, 0, 128}).at(0, 0)), (Rgba{100, 0, 25}));
