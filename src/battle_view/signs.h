@@ -1,5 +1,5 @@
-// What stands over a head: the signs of all statuses, chips with the turns of two, and the turns of a charge. They follow
-// the counters and keep nothing, so they are alike on every screen.
+// What stands over a head: the signs of all statuses, chips with the turns of two, and the turns of a charge. They
+// follow the counters and keep nothing, so they are alike on every screen.
 #pragma once
 
 #include <string_view>

@@ -85,14 +85,18 @@ ActionResult adopt_class(Player& player, std::string_view chosen, const Surround
     const ClassGrowth* growth = class_growth(jobclass);
     Maxima maxima = compute_max_hp_mp(player.level, jobclass);
     if (!previous.empty()) {
-        respec_skill_tree(player);
+        const std::string told = respec_skill_tree(player).text;
+        log_line("[CLASS][RESPEC] {} changed class {} -> {}; {}", player.name, previous, jobclass, told);
         reroll_stats_for_class(player, growth, around.random);
     } else if (growth) {
         maxima = grow_into_class(player, *growth);
     }
     // Maxima never fall here, though a Mage's own are lower than those of somebody without a class.
-    player.hp = player.max_hp = std::max(maxima.hp, player.max_hp);
-    player.mp = player.max_mp = std::max(maxima.mp, player.max_mp);
+    const Maxima before{player.max_hp, player.max_mp};
+    player.hp = player.max_hp = std::max(maxima.hp, before.hp);
+    player.mp = player.max_mp = std::max(maxima.mp, before.mp);
+    log_line("[CLASS][MAXCALC] before=({},{}) class=({},{}) -> ({},{})", before.hp, before.mp, maxima.hp, maxima.mp,
+             player.max_hp, player.max_mp);
     if (can_autoset_class_sprite(player.look.sprite_path)) {
         if (std::string sheet = class_sprite_for(jobclass); !sheet.empty()) player.look.sprite_path = std::move(sheet);
     }
@@ -101,6 +105,7 @@ ActionResult adopt_class(Player& player, std::string_view chosen, const Surround
     if (around.link) {
         guarded("[CLASS][WARN] Failed to send class selection update:", [&] {
             around.link->send({{"type", "player_update"}, {"player_id", player.id}, {"data", to_dict(player)}});
+            log_line("[CLASS][SYNC] Sent player_update with jobclass={} for {}", jobclass, player.id);
         });
     }
     if (previous.empty()) {

@@ -107,7 +107,10 @@ Image MonsterPictures::get(const Monster& monster) {
     const std::string file = monster.sprite_path.substr(monster.sprite_path.find_last_of("/\\") + 1);
     for (const std::string& path :
          {monster.sprite_path, "monsters/" + file, file, std::string("monsters/default.png")}) {
-        if (const Image sheet = sheets_.read(path)) return pictures_.put(key, pick_battle_frame(sheet, frame));
+        const Image sheet = sheets_.read(path);
+        if (!sheet) continue;
+        log_line("[MON][SPRITE] Loaded '{}' sprite -> {}x{}", monster.name, sheet.width(), sheet.height());
+        return pictures_.put(key, pick_battle_frame(sheet, frame));
     }
     log_line("[MON][SPRITE][WARN] Failed to load sprite for '{}': {}", monster.name, monster.sprite_path);
     return pictures_.put(key, {});

@@ -129,7 +129,10 @@ ActorSheetPtr Wardrobe::tool(std::string_view jobclass, std::string_view name) {
     for (const std::string& like : names) {
         for (const std::string& owner : {prefix, std::string("player")}) {
             const std::string path = fmt::format("{}tools/{}_{}.png", PLAYER_ART, owner, like);
-            if (auto sheet = sheets_.get(path, SheetPlan::tool)) return tools_.put(key, std::move(sheet));
+            auto sheet = sheets_.get(path, SheetPlan::tool);
+            if (!sheet) continue;
+            log_line("[PROF][TOOL][LOAD] {}", path);
+            return tools_.put(key, std::move(sheet));
         }
     }
     log_line("[PROF][TOOL][MISS] no sheet for {}", wanted);

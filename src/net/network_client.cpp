@@ -409,13 +409,17 @@ void NetworkClient::unbind(const WorldEvents& world) {
 }
 
 void NetworkClient::celebrate_level_up(Player& player, json::object packet) {
-    if (battle() && is_local(player)) return picture_.fight.pending_levelup_fx.push_back(std::move(packet));
+    if (battle() && is_local(player)) {
+        log_line("[LEVELUP][FX][QUEUE] in battle, deferring until victory screen closes: {}", write_json(packet));
+        return picture_.fight.pending_levelup_fx.push_back(std::move(packet));
+    }
     if (const PlayerPtr known = picture_.roster.find(player.id))
         stage().levelled_up(known, int_or(packet, "level", player.level), tile_of(player));
     if (!is_local(player)) return;
     packet["x"] = player.x; // he may have been moved while it waited
     packet["y"] = player.y;
     packet["map"] = MapId(player.map).text();
+    log_line("[LEVELUP][FX][SEND] -> server {}", write_json(packet));
     send(std::move(packet));
 }
 

@@ -68,33 +68,28 @@ TEST_F(Audio, FindsSoundsByTheBeginningOfTheirName) {
 }
 
 TEST_F(Audio, FadesFromOneTrackToTheLastOneWished) {
-    pack({"one.ogg", "two.ogg", "three.ogg", "login_bgm.ogg"});
-    audio->transition_bgm_by_stem("one", start);
-    EXPECT_THAT(told(), ElementsAre("one.ogg 0.80 450")) << "in silence it starts at once";
+    pack({"map_one_bgm.ogg", "map_two_bgm.ogg", "map_three_bgm.ogg", "login_bgm.ogg"});
+    audio->transition_bgm_for_map("one", start);
+    EXPECT_THAT(told(), ElementsAre("map_one_bgm.ogg 0.80 450")) << "in silence it starts at once";
 
-    audio->transition_bgm_by_stem("two", start + 1s);
-    audio->transition_bgm_by_stem("three", start + 1100ms);
+    audio->transition_bgm_for_map("two", start + 1s);
+    audio->transition_bgm_for_map("three", start + 1100ms);
     EXPECT_THAT(told(), ElementsAre("fade 350", "fade 350"));
     audio->update(start + 1449ms);
     EXPECT_THAT(told(), IsEmpty());
     for (int frame = 0; frame < 3; ++frame) audio->update(start + 1450ms);
-    EXPECT_THAT(told(), ElementsAre("three.ogg 0.80 450")) << "only the last, and only once";
+    EXPECT_THAT(told(), ElementsAre("map_three_bgm.ogg 0.80 450")) << "only the last, and only once";
 
-    audio->transition_bgm_by_stem("one", start + 2s);
+    audio->transition_bgm_for_map("one", start + 2s);
     mixer->music = false; // faded out, but no frame has come since
-    audio->transition_bgm_by_stem("two", start + 3s);
+    audio->transition_bgm_for_map("two", start + 3s);
     audio->update(start + 4s);
-    EXPECT_THAT(told(), ElementsAre("fade 350", "two.ogg 0.80 450")) << "a change in silence is not undone";
+    EXPECT_THAT(told(), ElementsAre("fade 350", "map_two_bgm.ogg 0.80 450")) << "a change in silence is not undone";
 
-    audio->transition_bgm_by_stem("one", start + 5s);
+    audio->transition_bgm_for_map("one", start + 5s);
     audio->play_login_bgm();
     audio->update(start + 6s);
     EXPECT_THAT(told(), ElementsAre("fade 350", "login_bgm.ogg 0.80 800")) << "nor is a direct start";
-
-    audio->transition_bgm_by_stem("one", start + 7s);
-    audio->stop_bgm();
-    audio->update(start + 8s);
-    EXPECT_THAT(told(), ElementsAre("fade 350", "fade 400", "one.ogg 0.80 450")) << "stopping the old one is no wish";
 }
 
 TEST_F(Audio, AppliesVolumesToWhatSoundsOn) {
@@ -117,17 +112,18 @@ TEST_F(Audio, AppliesVolumesToWhatSoundsOn) {
 }
 
 TEST_F(Audio, GoesOnWithoutWhatIsMissingOrDamaged) {
-    pack({"one.ogg"});
-    audio->transition_bgm_by_stem("one", start);
+    pack({"map_one_bgm.ogg"});
+    audio->transition_bgm_for_map("one", start);
     log.clear();
-    audio->transition_bgm_by_stem("one", start);
+    audio->transition_bgm_for_map("one", start);
     audio->play_login_bgm();
     for (int frame = 0; frame < 3; ++frame) {
         audio->play_ambient("broken");
         audio->play_ambient("nothing");
     }
     audio->update(start + 1s);
-    EXPECT_THAT(told(), ElementsAre("one.ogg 0.80 450", "fade 350", "decode damaged", "one.ogg 0.80 450"));
+    EXPECT_THAT(told(),
+                ElementsAre("map_one_bgm.ogg 0.80 450", "fade 350", "decode damaged", "map_one_bgm.ogg 0.80 450"));
     EXPECT_EQ(std::count_if(log.begin(), log.end(), [](auto& line) { return line.find("nothing") < line.size(); }), 1);
 
     const Assets empty{{}};
@@ -137,7 +133,6 @@ TEST_F(Audio, GoesOnWithoutWhatIsMissingOrDamaged) {
     silent.play_sfx("hit");
     silent.play_ambient("rain");
     silent.stop_ambient();
-    silent.stop_bgm();
     silent.update(start + 1s);
 }
 

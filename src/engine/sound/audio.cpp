@@ -57,6 +57,8 @@ void AudioManager::set_volumes(const Volumes& volumes) {
 void AudioManager::update_from_options(const json::object& options) {
     set_volumes({real_or(options, "Master Volume", volumes_.master), real_or(options, "Music Volume", volumes_.music),
                  real_or(options, "SFX Volume", volumes_.sfx), bool_or(options, "Mute All", volumes_.muted)});
+    log_line("[AUDIO] from options: master={:.2f} music={:.2f} sfx={:.2f} muted={}", volumes_.master, volumes_.music,
+             volumes_.sfx, volumes_.muted ? "True" : "False");
 }
 
 double AudioManager::music_volume() const { return volumes_.muted ? 0 : volumes_.master * volumes_.music; }
@@ -104,26 +106,16 @@ void AudioManager::play_bgm(const std::string& file, Duration fade_in) {
     });
 }
 
-void AudioManager::stop_bgm(Duration fade_out) {
-    if (!mixer_) return;
-    mixer_->stop_music(fade_out);
-    log_line("[AUDIO][BGM] fadeout {}ms", fade_out.count());
-}
-
-void AudioManager::transition_bgm_by_stem(std::string_view stem, Tick now, Duration fade_out, Duration fade_in) {
-    transition_bgm(find_bgm(stem), now, fade_out, fade_in);
-}
-
 void AudioManager::transition_bgm_for_map(std::string_view map, Tick now, Duration fade_out, Duration fade_in) {
-    transition_bgm(find_bgm_for_map(map), now, fade_out, fade_in);
-}
-
-void AudioManager::transition_bgm(std::string file, Tick now, Duration fade_out, Duration fade_in) {
+    std::string file = find_bgm_for_map(map);
     if (!mixer_) return;
     transition_.reset();
-    if (!mixer_->music_plays()) return play_bgm(file, fade_in);
+    if (!mixer_->music_plays()) {
+        log_line("[AUDIO][XFADE] nothing playing; starting map '{}' immediately", map);
+        return play_bgm(file, fade_in);
+    }
     mixer_->stop_music(fade_out);
-    log_line("[AUDIO][XFADE] fade-out {}ms -> '{}'", fade_out.count(), file);
+    log_line("[AUDIO][XFADE] fade-out {}ms -> map '{}'", fade_out.count(), map);
     transition_ = {std::move(file), now + fade_out, fade_in};
 }
 
@@ -157,7 +149,10 @@ void AudioManager::play_sfx(std::string_view stem) {
     if (!mixer_) return;
     const std::string file = find_sfx(stem);
     if (file.empty()) return;
-    if (const auto sound = load(file)) mixer_->play(sound, sfx_volume());
+    const auto sound = load(file);
+    if (!sound) return;
+    mixer_->play(sound, sfx_volume());
+    log_line("[AUDIO][SFX] play '{}' vol={:.2f}", file, sfx_volume());
 }
 
 void AudioManager::play_ambient(std::string_view stem, bool loop) {

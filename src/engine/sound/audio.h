@@ -46,11 +46,9 @@ public:
     void play_login_bgm(Duration fade_in = 800ms);
     void play_battle_bgm(Duration fade_in = 400ms);
     void play_bgm_for_map(std::string_view map, Duration fade_in = 600ms);
-    void stop_bgm(Duration fade_out = 400ms);
 
-    // These let the old music fade out before the new one fades in, which `update` begins when it is time. Of several
-    // in a row the last one counts.
-    void transition_bgm_by_stem(std::string_view stem, Tick now, Duration fade_out = 350ms, Duration fade_in = 450ms);
+    // Lets the old music fade out before the new one fades in, which `update` begins when it is time. Of several in a
+    // row the last one counts.
     void transition_bgm_for_map(std::string_view map, Tick now, Duration fade_out = 350ms, Duration fade_in = 450ms);
     void update(Tick now);
 
@@ -74,7 +72,6 @@ private:
     std::string find_bgm_for_map(std::string_view map) const;
     std::string find_sfx(std::string_view stem);
     void play_bgm(const std::string& file, Duration fade_in);
-    void transition_bgm(std::string file, Tick now, Duration fade_out, Duration fade_in);
     std::shared_ptr<const Mixer::Sound> load(const std::string& file);
 
     const Assets& assets_;
