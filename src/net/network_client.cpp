@@ -4,6 +4,7 @@
 #include <boost/asio/as_tuple.hpp>
 #include <boost/asio/steady_timer.hpp>
 #include <boost/asio/use_awaitable.hpp>
+#include <cmath>
 
 #include "base/log.h"
 #include "base/text.h"
@@ -30,6 +31,27 @@ std::size_t characters_in(std::string_view text) {
     std::size_t count = 0;
     for (std::size_t place = 0; place < text.size(); ++count) next_character(text, place);
     return count;
+}
+
+// What came of asking at the form goes into the log, without the password.
+RequestResult logged(std::string_view deed, std::string_view user, RequestResult result) {
+    switch (result.kind) {
+        case Kind::done:
+            log_line("[AUTH][CLIENT][{}][OK] user='{}'", deed, user);
+            break;
+        case Kind::invalid:
+            log_line("[AUTH][CLIENT][{}][REJECT] user='{}' -> {}", deed, user, result.reason);
+            break;
+        case Kind::refused:
+            log_line("[AUTH][CLIENT][{}][FAIL] user='{}' reason='{}'", deed, user, result.reason);
+            break;
+        case Kind::no_answer:
+            log_line("[AUTH][CLIENT][{}][TIMEOUT] no response from server", deed);
+            break;
+        case Kind::no_connection:
+            break; // which the log has already
+    }
+    return result;
 }
 
 std::string reason_in(const json::object& answer, std::string_view fallback) {
@@ -83,6 +105,7 @@ NetworkClient::NetworkClient(asio::io_context& io, NetworkSettings settings, Cli
                        [this](const std::string& reason) { line_lost(reason); }}),
       latency_(settings_.latency),
       sprites_(settings_.save_folder.empty() ? fs::path() : settings_.save_folder / "psprites") {
+    log_line("[NET][INIT] server_drives_followers={}", settings_.server_drives_followers);
     if (const auto hour = remembered_clock(settings_.save_folder, clock_.tick(), clock_.wall())) {
         picture_.world.start_with(*hour);
     }
@@ -106,6 +129,8 @@ asio::awaitable<RequestResult> NetworkClient::connect() {
     picture_.start_anew();
     last_report_.reset();
     log_line("[NET] connected to {}:{}", host().host, host().port);
+    log_line("{}", connection_.is_encrypted() ? "[TLS] enabled ca=" + settings_.authority.string()
+                                              : "[TLS] disabled (plain TCP)");
     co_return RequestResult();
 }
 
@@ -138,6 +163,21 @@ void NetworkClient::remember_hour() {
     remember_clock(settings_.save_folder, *picture_.world.clock(), clock_.tick(), clock_.wall());
 }
 
+// What he sends is stamped by this clock too. So the server, which measures the line by the stamps of the pings, finds
+// the whole way there and back, and not by how much two clocks differ.
+void NetworkClient::compare_clocks(const json::object& packet) {
+    constexpr double A_MILLENNIUM_S = 3.2e10;
+    constexpr std::chrono::milliseconds A_FRAME_OR_TWO = 50ms, WORTH_A_LINE = 3s;
+    const double told = real_or(packet, "server_ts", 0);
+    if (!(told > 0 && told < A_MILLENNIUM_S)) return;
+    const std::chrono::milliseconds error(std::llround(told * 1'000) - to_epoch_ms(wall_time()));
+    if (std::chrono::abs(error) < A_FRAME_OR_TWO) return;
+    server_ahead_ += error;
+    if (std::chrono::abs(error) < WORTH_A_LINE) return;
+    log_line("[TIME] the server's clock is {} s ahead of this machine's",
+             std::chrono::duration_cast<std::chrono::seconds>(server_ahead_).count());
+}
+
 // The hour and the weather stay: the town behind the form shows them until the server speaks again.
 void NetworkClient::forget_all() {
     remember_hour();
@@ -151,7 +191,7 @@ void NetworkClient::forget_all() {
 void NetworkClient::update() {
     if (in_fight()) guarded("[BATTLE][ERR]", [&] { update_fight(incoming({})); });
     if (!connected()) return;
-    if (auto ping = latency_.next_ping(clock_.tick(), clock_.wall())) send(std::move(*ping));
+    if (auto ping = latency_.next_ping(clock_.tick(), wall_time())) send(std::move(*ping));
 }
 
 // ---- Sending --------------------------------------------------------------------------------------------------------
@@ -267,6 +307,16 @@ void NetworkClient::select_premium_familiar(std::string_view familiar_id) {
 // ---- The account ----------------------------------------------------------------------------------------------------
 
 asio::awaitable<RequestResult> NetworkClient::register_account(Registration wish) {
+    const std::string name(trim(wish.username));
+    co_return logged("REGISTER", name, co_await try_to_register(std::move(wish)));
+}
+
+asio::awaitable<RequestResult> NetworkClient::login(std::string username, std::string password) {
+    const std::string name(trim(username));
+    co_return logged("LOGIN", name, co_await try_to_log_in(name, std::move(password)));
+}
+
+asio::awaitable<RequestResult> NetworkClient::try_to_register(Registration wish) {
     wish.username = std::string(trim(wish.username));
     if (std::string fault = fault_in_account(wish.username, wish.password); !fault.empty()) {
         co_return failed(Kind::invalid, std::move(fault));
@@ -289,8 +339,7 @@ asio::awaitable<RequestResult> NetworkClient::register_account(Registration wish
     co_return failed(Kind::refused, reason_in(*answer, "Registration failed"));
 }
 
-asio::awaitable<RequestResult> NetworkClient::login(std::string username, std::string password) {
-    username = std::string(trim(username));
+asio::awaitable<RequestResult> NetworkClient::try_to_log_in(std::string username, std::string password) {
     if (std::string fault = fault_in_account(username, password); !fault.empty()) {
         co_return failed(Kind::invalid, std::move(fault));
     }
@@ -306,7 +355,6 @@ asio::awaitable<RequestResult> NetworkClient::login(std::string username, std::s
     if (!answer) co_return give_up();
     if (!bool_or(*answer, "success", false)) co_return failed(Kind::refused, reason_in(*answer, "Login failed"));
     if (!logged_in()) co_return connected() ? failed(Kind::refused, "The server sent no character.") : lost();
-    log_line("[AUTH][CLIENT][LOGIN][OK] user='{}'", username);
     co_return RequestResult();
 }
 
@@ -338,7 +386,10 @@ void NetworkClient::enter(const json::object& answer, const std::string& typed_n
     for (const auto& [name, known] : picture_.roster.all()) {
         if (auto sheet = sprites_.request(known.player->look.sprite_path, true, clock_.tick())) send(std::move(*sheet));
     }
-    if (find_array(data, "npcs")) receive({{"type", "npc_snapshot"}, {"npcs", *find_array(data, "npcs")}});
+    if (const json::array* npcs = find_array(data, "npcs")) {
+        log_line("[NPC][LOGIN] received {} NPC states", npcs->size());
+        receive({{"type", "npc_snapshot"}, {"npcs", *npcs}});
+    }
 
     latency_.start(clock_.tick());
     request_player_list();
@@ -359,7 +410,7 @@ Incoming NetworkClient::incoming(const json::object& packet) {
                      : in_play_ ? Stage::play
                                 : Stage::form,
             .now = clock_.tick(),
-            .wall = clock_.wall(),
+            .wall = wall_time(),
             .send = reply_,
             .link = *this,
             .random = random_,
@@ -377,6 +428,7 @@ void NetworkClient::receive(const json::object& packet) {
         return;
     }
 
+    if (type == "world_time_update") compare_clocks(packet);
     const PacketHandler handle = find_packet_handler(type);
     if (handle) {
         guarded("[NET][ERR] " + escape_control(type) + ":", [&] { handle(incoming(packet)); });

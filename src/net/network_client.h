@@ -67,7 +67,8 @@ public:
     // Once a frame, after the event loop was turned.
     void update();
     Tick now() const { return clock_.tick(); }
-    WallTime wall_time() const { return clock_.wall(); }
+    // By the server's clock, which names every moment that it tells. This machine's own may be hours off.
+    WallTime wall_time() const { return clock_.wall() + server_ahead_; }
 
     // --- The account. Both check what was typed before they send it, and keep nothing of the password. ---
 
@@ -140,8 +141,6 @@ public:
     // Handlers of the application. They come after the picture's own, and stay over all
     // connections. Each type has one, which an empty handler takes away.
     void on(std::string type, std::function<void(const json::object& packet)> handler);
-    // Called when the line is lost, not when it is closed from here.
-    void on_lost(std::function<void(const std::string& reason)> handler) { lost_ = std::move(handler); }
 
     // --- CharacterLink ---
 
@@ -156,6 +155,8 @@ public:
     void enter(const json::object& answer, const std::string& typed_name);
     // Sees every packet that is sent, or would be if there were a connection. Passwords are left out.
     void watch_sending(std::function<void(const json::object& packet)> watcher) { watcher_ = std::move(watcher); }
+    // Called when the line is lost, not when it is closed from here.
+    void on_lost(std::function<void(const std::string& reason)> handler) { lost_ = std::move(handler); }
     // Makes the fights repeatable.
     void seed(std::uint64_t seed) { random_ = Random(seed); }
 
@@ -166,10 +167,13 @@ private:
         Tick sent;
     };
 
+    asio::awaitable<RequestResult> try_to_register(Registration wish);
+    asio::awaitable<RequestResult> try_to_log_in(std::string username, std::string password);
     void line_lost(const std::string& reason);
     void end_waiting();
     void forget_all();
     void remember_hour();
+    void compare_clocks(const json::object& packet);
     bool is_repeated(const json::object& packet);
     RequestResult give_up();
     WorldEvents& stage();
@@ -187,6 +191,7 @@ private:
     SpriteSheets sprites_;
     ServerPicture picture_;
     bool heard_the_hour_ = false; // since it was last written down
+    std::chrono::milliseconds server_ahead_{0};
 
     WorldEvents* world_ = nullptr;
     bool in_play_ = false;

@@ -77,5 +77,23 @@ TEST(WorldMirror, NodesAreEmptyForAsLongAsTheServerSays) {
     EXPECT_EQ(rest("town:4:4"), 5'000);
 }
 
+// Or a player whose clock is an hour slow would find every node empty for that hour.
+TEST(WorldMirror, MomentsCountByTheServersClock) {
+    Screen screen;
+    const auto hear_the_hour = [&](WallTime at_the_server) {
+        const double seconds = static_cast<double>(to_epoch_ms(at_the_server)) / 1'000;
+        screen.hear(fmt::format(R"({{"type":"world_time_update","time":0,"server_ts":{:.3f}}})", seconds));
+    };
+    hear_the_hour(screen.wall - 20ms);
+    EXPECT_EQ(screen.client.wall_time(), screen.wall) << "that is the time between two frames";
+    hear_the_hour(screen.wall + 1h);
+    EXPECT_EQ(screen.client.wall_time(), screen.wall + 1h);
+    screen.hear(
+        fmt::format(R"({{"type":"prof_cooldown","key":"town:1:1","until":{}}})", to_epoch_ms(screen.wall + 1h + 5s)));
+    EXPECT_EQ(screen.client.mirror().node_empty_until("town:1:1"), screen.now + 5s);
+    hear_the_hour(screen.wall);
+    EXPECT_EQ(screen.client.wall_time(), screen.wall);
+}
+
 } // namespace
 } // namespace qm

@@ -66,6 +66,7 @@ void handle_announce(const Incoming& in) {
     if (const json::value* color = find(in.packet, "color")) {
         announcement.color = as_rgb(*color).value_or(announcement.color);
     }
+    log_line("[NET][ANNOUNCE] received: {}", announcement.text);
     in.picture.panels.announcement = std::move(announcement);
 }
 

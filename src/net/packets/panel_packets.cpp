@@ -1,5 +1,6 @@
 #include <algorithm>
 
+#include "base/log.h"
 #include "base/text.h"
 #include "net/packets/packet_handlers.h"
 
@@ -38,7 +39,9 @@ void handle_quest_state(const Incoming& in) { in.picture.panels.quests.read_stat
 void handle_auction_snapshot(const Incoming& in) { in.picture.panels.market.read_snapshot(in.packet); }
 
 void handle_auction_error(const Incoming& in) {
-    in.picture.panels.market.message = "Error: " + text_or(in.packet, "message", "Auction error");
+    const std::string message = text_or(in.packet, "message", "Auction error");
+    log_line("[NET][AUCTION][ERROR] {}", message);
+    in.picture.panels.market.message = "Error: " + message;
 }
 
 void handle_auction_result(const Incoming& in) {

@@ -122,7 +122,7 @@ Standing& introduce(const Incoming& in, const Record& record) {
     const auto player = std::make_shared<Player>(player_from_dict(data));
     player->pending_battle = false;
     player->in_combat = bool_or(data, "in_combat", false); // a snapshot's would be left over from an old fight
-    log_line("[JOIN] {} [{}]", player->name, record.id);
+    log_line("[JOIN] New player detected: {} [{}]", player->name, record.id);
     Standing& known = in.picture.roster.add(player);
     known.epoch = int_or(data, "map_epoch", 0);
     known.godmode = bool_or(data, "godmode", false);
@@ -352,8 +352,11 @@ void handle_level_up(const Incoming& in) {
     if (!player || in.picture.roster.is_local(id)) return; // his own is shown when it happens
     const MapId map(text_or(in.packet, "map", ""));
     if (!map.empty() && map != MapId(player->map)) return;
-    in.world.levelled_up(player, int_or(in.packet, "level", player->level),
-                         {int_or(in.packet, "x", player->x), int_or(in.packet, "y", player->y)});
+    const std::int64_t level = int_or(in.packet, "level", player->level);
+    const Tile tile{int_or(in.packet, "x", player->x), int_or(in.packet, "y", player->y)};
+    log_line("[LEVELUP][FX][DRAW] pid={} lvl={} map={} pos=({},{})", id, level, MapId(player->map).text(), tile.x,
+             tile.y);
+    in.world.levelled_up(player, level, tile);
 }
 
 } // namespace qm

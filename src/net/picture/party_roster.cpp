@@ -14,7 +14,9 @@ void PartyRoster::read(const json::object& packet, const Roster& people) {
         const auto known = revisions_.find(leader);
         const std::int64_t last = known == revisions_.end() ? -1 : known->second;
         const std::int64_t incoming = as_int(*revision).value_or(last);
-        if (incoming < last) return log_line("[PARTY][DROP][STALE] leader={} rev={} < last={}", leader, incoming, last);
+        if (incoming < last) {
+            return log_line("[PARTY][DROP][STALE][NET] leader={} incoming_rev={} < last={}", leader, incoming, last);
+        }
         revisions_[leader] = incoming;
     }
 

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "base/log.h"
+#include "base/text.h"
 
 namespace qm {
 namespace {
@@ -30,7 +31,7 @@ void QuestLog::read_definitions(const json::object& packet) {
     if (told && !told->empty()) {
         definitions_ = quests_of(*told);
     } else if (packet.contains("quest_defs")) {
-        log_line("[QUEST][NET][WARN] no usable quest_defs; keeping those that are known.");
+        log_line("[QUEST][NET][WARN] quest_defs {}; keeping existing cache.", told ? "empty" : "malformed");
     }
     if (const json::array* ids = find_array(packet, "daily_quest_ids")) {
         dailies_.clear();
@@ -39,6 +40,7 @@ void QuestLog::read_definitions(const json::object& packet) {
         }
         std::ranges::sort(dailies_);
     }
+    log_line("[QUEST][NET] defs={} daily=[{}]", definitions_.size(), join(dailies_, ", "));
     daily_date_ = text_or(packet, "daily_date", "");
     ++revision_;
 }
@@ -53,6 +55,7 @@ void QuestLog::read_state(const json::value* told) {
             if (!state_.completed.has(id)) state_.completed.set(id, 1); // it was done, however often
         }
     }
+    log_line("[QUEST][NET] state: active={} completed={}", state_.active.size(), state_.completed.size());
 }
 
 Quest QuestLog::described(std::string_view id) const {

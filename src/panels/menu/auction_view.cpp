@@ -189,7 +189,7 @@ int AuctionView::draw_listings(Canvas& canvas, const Rect& place) {
     Point at = place.at();
     for (auto index = std::size_t(first); index < std::size_t(first + shown); ++index) {
         const AuctionRow& row = listings()[index];
-        const std::string text = line_of(row, play_.context.clock.wall(), font, place.w - 24);
+        const std::string text = line_of(row, play_.net.wall_time(), font, place.w - 24);
         if (int(index) == chosen) {
             menu::draw_row(canvas, play_, text, at, place.w - 12, true);
         } else {

@@ -55,8 +55,7 @@ void draw_season_corner(Canvas& canvas, const Play& play, const Rect& list) {
     const Font& font = play.type.menu;
     const std::optional<WeatherReport>& weather = play.net.mirror().weather();
     draw_season(canvas, font, badge_in(list), weather ? lower(weather->season) : "unknown");
-    draw_progress(canvas, font, bar_in(list),
-                  weather ? season_progress(*weather, play.context.clock.wall()) : std::nullopt);
+    draw_progress(canvas, font, bar_in(list), weather ? season_progress(*weather, play.net.wall_time()) : std::nullopt);
 
     const int left = bar_in(list).x;
     const int minutes = static_cast<int>(play.world.sky().daylight().time_of_day() * ClockReading::SECONDS_OF_DAY) / 60;

@@ -48,6 +48,7 @@ GameServer::GameServer(ServerSettings chosen, ServerFolders places, Loop loop, M
       auctions(folders.root / "auctions.json", files),
       post_(loop.post) {
     store.on_save = [this](const PlayerRecord& record) { top_lists.renew(record); };
+    log_line("[NET][INIT] server_drives_followers={}", settings.server_drives_followers);
     log_line("[INIT] {} accounts, characters in {}", accounts.size(), (folders.root / "players").string());
     const std::string map_folder = (folders.data / "maps").string();
     if (const std::size_t count = maps.count(now.tick); count > 0) {
@@ -73,6 +74,9 @@ void GameServer::put_away(PlayerRecord& player, Moment now) {
     accrue_time_played(player, now);
     save(player, now);
     store.save(player, now.tick);
+    const PlayerQuestState quests = quest_state_of(player, now);
+    log_line("[SAVE] {} map={} pos=({},{}) hp={} mp={} quests active={} completed={}", player.name(), player.map(),
+             player.x(), player.y(), player.hp(), player.whole("mp"), quests.active.size(), quests.completed.size());
 }
 
 void GameServer::save_changed(Tick now) {

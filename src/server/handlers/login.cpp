@@ -166,7 +166,10 @@ void introduce(GameServer& server, SessionId id, std::shared_ptr<std::vector<std
 void enter_game(GameServer& server, Session& session, PlayerRecord loaded, Moment now) {
     const std::string name = loaded.name();
     loaded.set("_last_seen_ts", now.seconds());
-    if (loaded.flag("in_combat")) loaded.set("in_combat", false);
+    if (loaded.flag("in_combat")) {
+        loaded.set("in_combat", false);
+        log_line("[LOGIN][RESET] cleared stale in_combat for '{}'", name);
+    }
     // His client begins with the maxima of level and class, and his party must count with the same.
     for (const char* key : {"max_hp", "max_mp"}) loaded.erase(key);
     for (const char* power : {"invis", "godmode"}) {

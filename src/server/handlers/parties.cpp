@@ -32,7 +32,9 @@ void show_party(GameServer& server, const std::string& leader) {
 
 // Tells somebody that he is no longer in the party of this leader.
 void show_no_party(GameServer& server, const std::string& player, const std::string& leader) {
-    server.outbox.send_to(player, party_update(leader, {}, server.parties.revision(leader)));
+    const std::int64_t revision = server.parties.revision(leader);
+    log_line("[PARTY][CLEAR] -> {} leader_hint={} rev={}", player, leader, revision);
+    server.outbox.send_to(player, party_update(leader, {}, revision));
 }
 
 void show_departure(GameServer& server, const std::string& player, const PartyTable::Departure& departure) {

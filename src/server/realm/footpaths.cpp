@@ -61,26 +61,8 @@ std::optional<Tile> next_on_the_way(const MapGround& ground, Tile from, Tile to,
 
 Tile nearest_with_a_way_out(const MapGround& ground, Tile from) {
     constexpr int FARTHEST = 40;
-    std::vector<bool> open(static_cast<std::size_t>(ground.width() * ground.height()));
-    const auto place = [&](Tile tile) { return static_cast<std::size_t>(tile.y * ground.width() + tile.x); };
-    std::vector<Tile> reached;
-    const auto reach = [&](Tile tile) {
-        if (ground.wall(tile) || open[place(tile)]) return;
-        open[place(tile)] = true;
-        reached.push_back(tile);
-    };
-    for (std::int64_t y = 0; y < ground.height(); ++y) {
-        for (std::int64_t x = 0; x < ground.width(); ++x) {
-            if (ground.pad({x, y})) reach({x, y});
-        }
-    }
-    for (std::size_t i = 0; i < reached.size(); ++i) {
-        for (const Tile step : UP_FIRST) reach(plus(reached[i], step));
-    }
-    const auto is_open = [&](Tile tile) { return ground.contains(tile) && open[place(tile)]; };
-    if (reached.empty() || std::ranges::any_of(UP_FIRST, [&](Tile step) { return is_open(plus(from, step)); }))
-        return from;
-    return nearest_free(from, FARTHEST, [&](Tile tile) { return is_open(tile) && !ground.pad(tile); });
+    if (std::ranges::any_of(UP_FIRST, [&](Tile step) { return ground.has_way_out(plus(from, step)); })) return from;
+    return nearest_free(from, FARTHEST, [&](Tile tile) { return ground.has_way_out(tile) && !ground.pad(tile); });
 }
 
 } // namespace qm

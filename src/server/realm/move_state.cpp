@@ -18,7 +18,9 @@ void MoveState::raise_epoch(const std::string& player, std::int64_t epoch) {
 
 std::int64_t MoveState::bump_epoch(const std::string& player) {
     Track& track = tracks_[player];
-    return track.valid_from = ++track.epoch;
+    track.valid_from = ++track.epoch;
+    log_line("[EPOCH][BUMP] {}: {} -> {}", player, track.epoch - 1, track.epoch);
+    return track.epoch;
 }
 
 void MoveState::make_older_void(const std::string& player) {
@@ -34,9 +36,10 @@ bool MoveState::is_void(std::string_view player, std::int64_t epoch) const {
 json::object MoveState::teleport_packet(const std::string& player, std::int64_t x, std::int64_t y, std::string_view map,
                                         std::optional<std::int64_t> in_epoch) {
     const std::int64_t epoch = in_epoch ? *in_epoch : bump_epoch(player);
-    log_line("[TP] {} -> {} ({},{}) epoch={}", player, map, x, y, epoch);
-    return {{"type", "teleport"}, {"player_id", player}, {"x", x},  {"y", y},
-            {"map", map},         {"map_epoch", epoch},  {"seq", 0}};
+    json::object packet{{"type", "teleport"}, {"player_id", player}, {"x", x},  {"y", y},
+                        {"map", map},         {"map_epoch", epoch},  {"seq", 0}};
+    log_line("[TP][PKT] -> {}", write_json(packet));
+    return packet;
 }
 
 } // namespace qm

@@ -209,6 +209,8 @@ bool Residents::come_out(Resident& resident, Tick now) {
     resident.direction = 0;
     resident.hidden = false;
     resident.next_step = now + pause(random_);
+    log_line("[NPC][SERVER][MORNING] {} -> ({},{}) from home ({},{})", resident.name, doorstep.x, doorstep.y,
+             resident.home.x, resident.home.y);
     return true;
 }
 

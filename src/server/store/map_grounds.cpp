@@ -28,9 +28,30 @@ MapGround::MapGround(const MapDocument& map) : MapGround(map.width(), map.height
             if (map.collision(x, y)) marks_[place({x, y})] = WALL;
         }
     }
-    for (const auto& [x, y, link] : map.teleports()) marks_[place({x, y})] |= PAD;
+    std::vector<Tile> pads;
+    for (const auto& [x, y, link] : map.teleports()) {
+        marks_[place({x, y})] |= PAD;
+        pads.push_back({x, y});
+    }
+    mark_ways_out(pads);
     for (const auto& [x, y, cell] : map.interactive()) {
         if (const DoorCell* door = cell.door()) marks_[place({x, y})] |= door->open ? DOOR | OPEN_DOOR : DOOR;
+    }
+}
+
+// Spreads from the pads over all that is no wall.
+void MapGround::mark_ways_out(const std::vector<Tile>& pads) {
+    std::vector<Tile> reached;
+    const auto reach = [&](Tile tile) {
+        if (wall(tile) || (marks(tile) & WAY_OUT) != 0) return;
+        marks_[place(tile)] |= WAY_OUT;
+        reached.push_back(tile);
+    };
+    for (const Tile pad : pads) reach(pad);
+    leads_on_ = !reached.empty();
+    for (std::size_t i = 0; i < reached.size(); ++i) {
+        const auto [x, y] = reached[i];
+        for (const Tile next : {Tile{x, y - 1}, Tile{x + 1, y}, Tile{x, y + 1}, Tile{x - 1, y}}) reach(next);
     }
 }
 
@@ -83,7 +104,11 @@ const MapGround& MapGrounds::of(std::string_view map, Tick now) {
         return open_country_ = MapGround(town.width(), town.height());
     }
     Entry& entry = place->second;
-    if (entry.file.is_new(now)) entry.ground = read_ground(entry.file.path());
+    if (entry.file.is_new(now)) {
+        entry.ground = read_ground(entry.file.path());
+        log_line("[MAP][RESOLVE] '{}' -> '{}' | size=({},{})", map, entry.file.path().string(), entry.ground.width(),
+                 entry.ground.height());
+    }
     return entry.ground;
 }
 

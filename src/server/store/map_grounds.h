@@ -35,15 +35,20 @@ public:
     bool pad(Tile tile) const { return (marks(tile) & PAD) != 0; }
     // Whether the door there is open before anybody touched it; nothing without a door.
     std::optional<bool> door(Tile tile) const;
+    // Whether one can walk from there to a pad. On a map without any, nobody has to.
+    bool has_way_out(Tile tile) const { return !leads_on_ || (marks(tile) & WAY_OUT) != 0; }
 
 private:
-    static constexpr std::uint8_t WALL = 1, PAD = 2, DOOR = 4, OPEN_DOOR = 8;
+    static constexpr std::uint8_t WALL = 1, PAD = 2, DOOR = 4, OPEN_DOOR = 8, WAY_OUT = 16;
+
+    void mark_ways_out(const std::vector<Tile>& pads);
 
     std::size_t place(Tile tile) const { return static_cast<std::size_t>(tile.y * width_ + tile.x); }
     std::uint8_t marks(Tile tile) const { return marks_.empty() || !contains(tile) ? 0 : marks_[place(tile)]; }
 
     std::int64_t width_, height_;
     std::vector<std::uint8_t> marks_; // row by row; none at all when nothing is there
+    bool leads_on_ = false;           // somebody can reach a pad of it
 };
 
 // The grounds of all maps. Read from their files once, and again when a file has changed; a map without a file is open

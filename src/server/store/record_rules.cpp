@@ -114,7 +114,7 @@ std::string sheet_for_class(std::string_view worn, std::string_view jobclass) {
 }
 
 PlayerRecord complete_record(const std::string& name, json::object fields, const RecordRules& rules, Moment now) {
-    const bool has_total_exp = find(fields, "total_exp") != nullptr;
+    const bool has_total_exp = find(fields, "total_exp") != nullptr, is_new = !fields.contains("username");
     for (const auto& [key, value] : defaults()) {
         if (!find(fields, key)) fields[key] = value;
     }
@@ -142,6 +142,8 @@ PlayerRecord complete_record(const std::string& name, json::object fields, const
 
     PlayerRecord record(name, std::move(fields));
     keep_inside_map(record, rules, now);
+    log_line("[LOAD]{} {} map={} pos=({},{}) level={} gold={}", is_new ? "[NEW]" : "", name, record.map(), record.x(),
+             record.y(), record.whole("level"), record.whole("gold"));
     return record;
 }
 

@@ -1,5 +1,6 @@
 // The people of the world: their day, and who hears of it.
 #include "base/files.h"
+#include "server/realm/footpaths.h"
 #include "server/table.h"
 
 namespace qm {
@@ -192,6 +193,20 @@ TEST_F(Town, ANewListCountsWhileTheServerRuns) {
     EXPECT_TRUE(state(heard, "Odo").at("hidden").as_bool());
     const Tile then = tile(state({login}, "Tam")), now = tile(state(heard, "Tam"));
     EXPECT_LE(std::abs(then.x - now.x) + std::abs(then.y - now.y), 2) << "he goes on from where he was";
+}
+
+// Walls may have come since somebody was saved there.
+TEST(Footpaths, WhoIsWalledInComesOutWhereThereIsAWayOn) {
+    const auto from = [](const std::vector<std::string>& rows, Tile tile) {
+        return nearest_with_a_way_out(MapGround(MapDocument(map_text(rows))), tile);
+    };
+    const std::vector<std::string> rooms{"#########", //
+                                         "#...#...#", //
+                                         "#...#.0.#", //
+                                         "#########"};
+    EXPECT_EQ(from(rooms, {7, 1}), (Tile{7, 1}));
+    EXPECT_EQ(from(rooms, {3, 2}), (Tile{5, 2}));
+    EXPECT_EQ(from({"####", "#..#", "####"}, {1, 1}), (Tile{1, 1})) << "nobody has to leave a map without a pad";
 }
 
 } // namespace
