@@ -76,14 +76,18 @@ public:
         const auto self = shared_from_this();
         Error gone;
         const tcp::endpoint peer = socket_.remote_endpoint(gone);
-        if (gone || !reception_.admits(ip_of(peer))) co_return close();
-        if (!co_await shake_hands()) {
+        const std::string ip = ip_of(peer);
+        if (gone || !reception_.admits(ip)) co_return close();
+        reception_.begins_handshake(ip);
+        const bool is_safe = co_await shake_hands();
+        reception_.ends_handshake(ip);
+        if (!is_safe) {
             // Who only looks whether the port is open has tried nothing.
             if (tls_.has_heard())
-                failures.note(ip_of(peer), tls_.reason().empty() ? "it took too long" : tls_.reason(), tick_now());
+                failures.note(ip, tls_.reason().empty() ? "it took too long" : tls_.reason(), tick_now());
             co_return close();
         }
-        id_ = reception_.connected(std::make_unique<Way>(self), ip_of(peer), text_of(peer), Moment::now());
+        id_ = reception_.connected(std::make_unique<Way>(self), ip, text_of(peer), Moment::now());
         if (!id_) co_return close();
 
         while (co_await receive()) {

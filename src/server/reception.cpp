@@ -42,7 +42,7 @@ bool Reception::admits(std::string_view ip) {
         server_.tell_community(BotPath::game_log, fmt::format("[BAN] Rejected connection from banned IP: {}", ip));
         return false;
     }
-    std::ptrdiff_t strangers = 0;
+    auto strangers = static_cast<std::ptrdiff_t>(in_handshake_.count(ip));
     server_.sessions.each([&](const Session& session) { strangers += !session.logged_in() && session.ip == ip; });
     if (strangers < MOST_STRANGERS || is_this_machine(ip)) return true;
     log_line("[CONNECT][WARN] {} has {} connections that are not logged in, and gets no more", ip, strangers);

@@ -1,6 +1,8 @@
 #pragma once
 
+#include <functional>
 #include <memory>
+#include <set>
 #include <string>
 #include <string_view>
 
@@ -16,6 +18,9 @@ public:
 
     // Whether somebody from this address may connect.
     bool admits(std::string_view ip);
+    // Until his handshake is over, he counts like those who are not logged in.
+    void begins_handshake(const std::string& ip) { in_handshake_.insert(ip); }
+    void ends_handshake(const std::string& ip) { in_handshake_.erase(in_handshake_.find(ip)); }
     // Somebody connected. Nobody when his address is banned.
     SessionId connected(std::unique_ptr<Channel> channel, std::string ip, std::string peer, Moment now);
     // One line from him, without its line feed. `complete` is false for what stands behind the last line feed when a
@@ -40,6 +45,7 @@ private:
     void log_network_figures(Tick now);
 
     GameServer& server_;
+    std::multiset<std::string, std::less<>> in_handshake_; // their addresses
     Tick started_, next_second_{}, next_five_seconds_{}, next_figures_{};
 };
 

@@ -1,6 +1,8 @@
 // Real people on real connections to the real program.
 #include <gtest/gtest.h>
 
+#include <boost/asio/io_context.hpp>
+#include <boost/asio/ip/tcp.hpp>
 #include <csignal>
 #include <cstdlib>
 #include <random>
@@ -95,6 +97,33 @@ TEST_F(Connection, SurvivesWhatIsNoPacket) {
     for (const fs::path& file : {server_.folder() / "server.txt", server_.folder() / "log.log"}) {
         EXPECT_FALSE(contains(read_file(file).value(), "password of")) << file;
     }
+}
+
+// They would take the files that the others need.
+TEST_F(Connection, LetsNobodyFillTheDoorWithLinesThatNeverSpeak) {
+    using boost::asio::ip::tcp;
+    const auto place = [](const char* address, int port) {
+        return tcp::endpoint(boost::asio::ip::make_address(address), static_cast<std::uint16_t>(port));
+    };
+    boost::asio::io_context io;
+    std::vector<tcp::socket> silent;
+    for (int i = 0; i < 100; ++i)
+        silent.emplace_back(io, place("127.0.0.2", 0)).connect(place("127.0.0.1", server_.port()));
+    const auto joins = [&](const char* name, const char* from) {
+        return PlayerClient(server_.port(), server_.certificate(), from).join(name, "secret").at("success").as_bool();
+    };
+    EXPECT_THROW(joins("Eve", "127.0.0.2"), std::exception);
+    EXPECT_TRUE(joins("Ann", "127.0.0.1"));
+
+    silent.clear();
+    bool let_in = false;
+    for (const Tick end = tick_now() + 10s; !let_in && tick_now() < end; std::this_thread::sleep_for(20ms)) {
+        try {
+            let_in = joins("Ben", "127.0.0.2");
+        } catch (const std::exception&) { // the server hasn't noticed yet
+        }
+    }
+    EXPECT_TRUE(let_in);
 }
 
 TEST_F(Connection, TakesTheLastReportOfSomebodyWhomItCanNoLongerAnswer) {

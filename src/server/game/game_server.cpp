@@ -12,6 +12,7 @@ namespace {
 // With the time that the writing takes, nobody loses more than his last second.
 constexpr auto SAVE_EVERY = std::chrono::milliseconds(500);
 constexpr auto PLACES_EVERY = std::chrono::milliseconds(300);
+constexpr auto HAIR_EVERY = std::chrono::seconds(5);
 constexpr unsigned FILE_THREADS = 4;
 
 HairStyles find_hair(const fs::path& data) { return HairStyles(Assets(data).list("tiles/player/hair")); }
@@ -114,7 +115,11 @@ void GameServer::describe_map(const PlayerRecord& player) {
     residents.introduce(player);
 }
 
-void GameServer::look_for_hair() { hair = find_hair(folders.data); }
+void GameServer::look_for_hair(Tick now) {
+    if (now < next_hair_) return;
+    next_hair_ = now + HAIR_EVERY;
+    hair = find_hair(folders.data);
+}
 
 void GameServer::tell_community(BotPath path, std::string_view text) {
     write_log_line(text);

@@ -95,8 +95,8 @@ public:
     // To somebody who has just come to another map: its doors, and where its people are.
     void describe_map(const PlayerRecord& player);
 
-    // Hair styles may come and go while the server runs.
-    void look_for_hair();
+    // Hair styles may come and go while the server runs. However often somebody registers, the folder is read rarely.
+    void look_for_hair(Tick now);
 
     // Ends the wait of a session that was put on hold: its next packet may come.
     void release(Session& session);
@@ -150,7 +150,7 @@ public:
 
 private:
     std::function<void(std::function<void()>)> post_;
-    Tick next_places_{};
+    Tick next_places_{}, next_hair_{};
 };
 
 } // namespace qm

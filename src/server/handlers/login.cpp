@@ -282,7 +282,7 @@ struct Attempt {
 
 void handle_register(const Visit& visit) {
     GameServer& server = visit.server;
-    server.look_for_hair();
+    server.look_for_hair(visit.now.tick);
     Registration wish;
     if (const std::string reason = read_registration(server, visit.packet, wish); !reason.empty()) {
         return refuse_registration(server, visit.session, wish.name, reason);
