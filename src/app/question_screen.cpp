@@ -35,8 +35,7 @@ void QuestionScreen::draw(Canvas& canvas, const Pointer& pointer) {
     canvas.text(type.title, wording_.title, {panel.x + 18, panel.y + 12}, front::TITLE);
     canvas.fill({panel.x + 16, panel.y + 50, panel.w - 32, 1}, {78, 108, 158});
     canvas.text(type.text, wording_.question, {panel.x + 18, panel.y + 64}, front::LABEL);
-    canvas.text(type.small, fmt::format("Enter or Y: {}   Esc or N: {}", wording_.yes, wording_.no),
-                {panel.x + 18, panel.y + 98}, front::HINT);
+    canvas.text(type.small, wording_.keys, {panel.x + 18, panel.y + 98}, front::HINT);
 
     yes_ = {panel.x + 20, panel.bottom() - 60, (panel.w - 56) / 2, 40};
     no_ = yes_.moved(yes_.w + 16, 0);

@@ -10,7 +10,7 @@ namespace qm {
 class QuestionScreen final : public Asking<bool> {
 public:
     struct Wording {
-        std::string title, question, yes, no;
+        std::string title, question, yes, no, keys;
     };
     QuestionScreen(ClientContext& context, Wording wording)
         : Asking(context.io), context_(context), wording_(std::move(wording)) {}

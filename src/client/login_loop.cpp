@@ -22,7 +22,7 @@ constexpr std::size_t LONGEST_FAREWELL = 120; // what the form has room for
 asio::awaitable<void> choose_class(ClientContext& context, Game& game) {
     if (const std::string current = game.current_class(); !current.empty()) {
         QuestionScreen keep(context, {"Level 10 Class Choice", fmt::format("Keep {} as your class?", current),
-                                      "Keep Class", "Choose Another"});
+                                      "Keep Class", "Choose Another", "Enter or Y: Keep   Esc or N: Choose Another"});
         if (co_await context.screens.ask(keep)) {
             game.adopt(current);
             co_return;
