@@ -10,15 +10,18 @@ mkdir -p "$LOGS"
 
 say() { printf '%s\n' "$*"; }
 
-# fail MESSAGE [LOG]: ends the script with the reason and the last lines of the log that has the details.
+# fail MESSAGE [LOG [CODE]]: ends the script with the reason and the last lines of the log that has the details.
 fail() {
     printf '\nThis did not work: %s\n' "$1" >&2
     if [ -n "${2:-}" ] && [ -s "$2" ]; then
         printf 'The last lines of %s:\n' "$2" >&2
         tail -n 30 "$2" | sed 's/^/    /' >&2
     fi
-    exit 1
+    exit "${3:-1}"
 }
+# Something outside this machine could not be had, which is no fault of the checkout.
+NOT_TO_BE_HAD=69
+fail_to_fetch() { fail "$1 could not be fetched" "$2" $NOT_TO_BE_HAD; }
 
 # What has to be installed, for which purpose.
 BUILD_PACKAGES=(g++ cmake ninja-build ccache openssl pkg-config
@@ -39,9 +42,11 @@ install_packages() {
     say "Installing ${#missing[@]} packages: ${missing[*]}"
     local as_root=()
     [ "$(id -u)" = 0 ] || as_root=(sudo)
-    "${as_root[@]}" apt-get update >"$log" 2>&1 || fail "the list of packages could not be fetched" "$log"
+    "${as_root[@]}" apt-get update >"$log" 2>&1 || fail_to_fetch "the list of packages" "$log"
     "${as_root[@]}" env DEBIAN_FRONTEND=noninteractive apt-get install -y --no-install-recommends "${missing[@]}" \
-        >>"$log" 2>&1 || fail "the packages could not be installed" "$log"
+        >"$log" 2>&1 && return 0
+    ! grep -q 'Unable to fetch' "$log" || fail_to_fetch "some packages" "$log"
+    fail "the packages could not be installed" "$log"
 }
 
 # build PRESET FOLDER TARGET...: builds what is out of date, with one line that counts up.

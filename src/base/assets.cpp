@@ -3,9 +3,9 @@
 #include <fmt/format.h>
 
 #include <algorithm>
-#include <cstdlib>
 #include <system_error>
 
+#include "base/environment.h"
 #include "base/files.h"
 #include "base/package.h"
 #include "base/settings.h"
@@ -24,8 +24,8 @@ std::optional<std::string> asset_name(std::string_view path) {
 }
 
 fs::path with_home(const std::string& path) {
-    const char* home = std::getenv("HOME");
-    return home && (path == "~" || path.starts_with("~/")) ? home + path.substr(1) : path;
+    const auto home = environment_variable("HOME");
+    return home && (path == "~" || path.starts_with("~/")) ? *home + path.substr(1) : path;
 }
 
 fs::path find_data_folder() {
@@ -149,7 +149,7 @@ void Assets::note_failure(std::string_view path, std::string error) const {
 }
 
 std::string pack_secret() {
-    if (const char* set = std::getenv("QMPAK_SECRET")) return set;
+    if (const auto set = environment_variable("QMPAK_SECRET")) return *set;
     for (const auto& [name, value] : shipped_settings()) {
         if (name == "QMPAK_SECRET") return value;
     }

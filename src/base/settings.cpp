@@ -2,9 +2,9 @@
 
 #include <charconv>
 #include <cmath>
-#include <cstdlib>
 #include <optional>
 
+#include "base/environment.h"
 #include "base/text.h"
 
 namespace qm {
@@ -12,8 +12,8 @@ namespace {
 
 template <class Number>
 std::optional<Number> number_setting(const char* name) {
-    const char* set = std::getenv(name);
-    std::string_view text = trim(set ? set : "");
+    const std::string set = text_setting(name, "");
+    std::string_view text = trim(set);
     if (text.starts_with('+')) text.remove_prefix(1);
     Number number{};
     const auto [end, error] = std::from_chars(text.data(), text.data() + text.size(), number);
@@ -30,8 +30,7 @@ std::string_view without_quotes(std::string_view value) {
 } // namespace
 
 bool flag_setting(const char* name, bool fallback) {
-    const char* set = std::getenv(name);
-    const std::string value = lower(trim(set ? set : ""));
+    const std::string value = lower(trim(text_setting(name, "")));
     if (value == "1" || value == "true" || value == "yes" || value == "on" || value == "y") return true;
     if (value == "0" || value == "false" || value == "no" || value == "off" || value == "n") return false;
     return fallback;
@@ -47,8 +46,7 @@ double real_setting(const char* name, double fallback, double minimum) {
 }
 
 std::string text_setting(const char* name, std::string_view fallback) {
-    const char* set = std::getenv(name);
-    return set ? std::string(set) : std::string(fallback);
+    return environment_variable(name).value_or(std::string(fallback));
 }
 
 std::vector<std::pair<std::string, std::string>> parse_settings(std::string_view text) {
@@ -66,7 +64,7 @@ std::vector<std::pair<std::string, std::string>> parse_settings(std::string_view
 std::vector<std::string> adopt_settings(const std::vector<std::pair<std::string, std::string>>& settings) {
     std::vector<std::string> adopted;
     for (const auto& [name, value] : settings) {
-        if (!std::getenv(name.c_str()) && ::setenv(name.c_str(), value.c_str(), 0) == 0) adopted.push_back(name);
+        if (!environment_variable(name.c_str()) && set_environment_variable(name, value)) adopted.push_back(name);
     }
     return adopted;
 }

@@ -2,7 +2,9 @@
 #include <unistd.h>
 
 #include <cstdio>
+#include <cstdlib>
 
+#include "base/environment.h"
 #include "base/files.h"
 #include "base/settings.h"
 #include "base/system.h"
@@ -37,6 +39,15 @@ public:
 };
 
 } // namespace
+
+std::optional<std::string> environment_variable(const char* name) {
+    const char* set = std::getenv(name);
+    return set ? std::optional<std::string>(set) : std::nullopt;
+}
+
+bool set_environment_variable(const std::string& name, const std::string& value) {
+    return ::setenv(name.c_str(), value.c_str(), 1) == 0;
+}
 
 System& native_system() {
     static LinuxSystem system;

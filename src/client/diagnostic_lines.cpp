@@ -3,9 +3,9 @@
 #include <fmt/format.h>
 
 #include <algorithm>
-#include <cstdlib>
 
 #include "app/client_context.h"
+#include "base/environment.h"
 #include "base/package.h"
 #include "base/settings.h"
 #include "base/text.h"
@@ -41,7 +41,7 @@ void add_pack(Lines& lines, const ClientContext& context) {
                          : "pack=ERR " + describe(context.assets.why_no_pack()));
     lines.push_back("QMPAK_TMP_DIR=" + text_setting("QMPAK_TMP_DIR", "<unset>"));
     const bool is_players =
-        std::getenv("QMPAK_SECRET") && std::ranges::count(context.settings.shipped, "QMPAK_SECRET") == 0;
+        environment_variable("QMPAK_SECRET") && std::ranges::count(context.settings.shipped, "QMPAK_SECRET") == 0;
     lines.push_back(is_players ? "QMPAK_SECRET=override" : "QMPAK_SECRET=default");
 }
 

@@ -1,0 +1,26 @@
+# What a build for Windows has other than Debian's packages would give: static libraries, so that a player gets one file
+# that needs nothing but Windows. tools/windows/libraries.sh makes them.
+enable_language(RC)
+add_compile_definitions(_WIN32_WINNT=0x0A00 UNICODE)
+add_link_options(-static -mwindows)
+
+function(qm_static_library name)
+  find_library(QM_${name}_FILE ${name} REQUIRED)
+  add_library(${name} INTERFACE IMPORTED GLOBAL)
+  target_link_libraries(${name} INTERFACE ${QM_${name}_FILE} ${ARGN})
+endfunction()
+qm_static_library(SDL2 winmm imm32 setupapi version ole32 oleaut32 uuid gdi32 user32 shell32 advapi32)
+qm_static_library(webp)
+qm_static_library(webpdemux webp)
+qm_static_library(SDL2_image webpdemux SDL2)
+qm_static_library(SDL2_mixer SDL2)
+qm_static_library(freetype ZLIB::ZLIB)
+qm_static_library(SDL2_ttf freetype SDL2)
+qm_static_library(epoxy opengl32)
+
+find_path(QM_BOOST_HEADERS boost/json.hpp REQUIRED)
+add_library(Boost::headers INTERFACE IMPORTED GLOBAL)
+target_include_directories(Boost::headers INTERFACE ${QM_BOOST_HEADERS})
+target_link_libraries(Boost::headers INTERFACE ws2_32 mswsock)
+qm_static_library(boost_json Boost::headers)
+add_library(Boost::json ALIAS boost_json)
