@@ -2,7 +2,9 @@
 # that needs nothing but Windows. tools/windows/libraries.sh makes them.
 enable_language(RC)
 add_compile_definitions(_WIN32_WINNT=0x0A00 UNICODE)
-add_link_options(-static -mwindows)
+# GCC links what clang has compiled, since it knows its own libraries. Both have one function of the standard library.
+set(CMAKE_CXX_LINK_EXECUTABLE "x86_64-w64-mingw32-g++-posix <LINK_FLAGS> <OBJECTS> -o <TARGET> <LINK_LIBRARIES>")
+add_link_options(-static -mwindows -Wl,--allow-multiple-definition)
 
 function(qm_static_library name)
   find_library(QM_${name}_FILE ${name} REQUIRED)
@@ -24,3 +26,4 @@ target_include_directories(Boost::headers INTERFACE ${QM_BOOST_HEADERS})
 target_link_libraries(Boost::headers INTERFACE ws2_32 mswsock)
 qm_static_library(boost_json Boost::headers)
 add_library(Boost::json ALIAS boost_json)
+set_property(TARGET OpenSSL::Crypto APPEND PROPERTY INTERFACE_LINK_LIBRARIES ws2_32 crypt32)

@@ -6,6 +6,7 @@
 
 #include "app/remembered_name.h"
 #include "app/save_folder.h"
+#include "base/environment.h"
 #include "base/log.h"
 #include "base/text.h"
 #include "engine/sound/audio.h"
@@ -23,7 +24,7 @@ fs::path options_file(const fs::path& save_folder, std::string_view player_id) {
     if (name.empty() || safe_asset_path(name) != name || name.find('/') != std::string::npos) {
         throw std::invalid_argument("no file can be named after " + escape_control(player_id));
     }
-    return save_folder / (name + ".json");
+    return save_folder / path_from(name + ".json");
 }
 
 void lay_over(json::object& options, const json::object& above) {

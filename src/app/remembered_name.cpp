@@ -4,6 +4,7 @@
 #include <vector>
 
 #include "app/save_folder.h"
+#include "base/environment.h"
 #include "base/json.h"
 #include "base/log.h"
 #include "base/settings.h"
@@ -15,7 +16,7 @@ namespace {
 // it.
 std::vector<fs::path> places(const fs::path& save_folder) {
     std::vector<fs::path> files{save_folder / "remember_me.json"};
-    const fs::path home = text_setting("HOME", ""), roaming = text_setting("APPDATA", "");
+    const fs::path home = path_from(text_setting("HOME", "")), roaming = path_from(text_setting("APPDATA", ""));
     if (!home.empty()) files.push_back(home / ".quillmarrowfen_remember_me.json");
     if (!home.empty() || !roaming.empty()) {
         files.push_back((roaming.empty() ? home : roaming) / "QuillMarrowfen" / "remember_me.json");

@@ -2,6 +2,7 @@
 
 #include <vector>
 
+#include "base/environment.h"
 #include "base/log.h"
 #include "base/package.h"
 
@@ -20,7 +21,7 @@ bool saves_beside_program(const System& system) {
 
 fs::path find_save_folder(const System& system, std::string_view wished) {
     std::vector<fs::path> candidates;
-    if (!wished.empty()) candidates.emplace_back(wished);
+    if (!wished.empty()) candidates.push_back(path_from(wished));
     if (saves_beside_program(system)) candidates.push_back(system.program_file().parent_path() / "saves");
     if (const fs::path own = system.user_folder(); !own.empty()) candidates.push_back(own / "QuillMarrowfen" / "saves");
     candidates.emplace_back("saves");

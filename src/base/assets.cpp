@@ -25,7 +25,7 @@ std::optional<std::string> asset_name(std::string_view path) {
 
 fs::path with_home(const std::string& path) {
     const auto home = environment_variable("HOME");
-    return home && (path == "~" || path.starts_with("~/")) ? *home + path.substr(1) : path;
+    return home && (path == "~" || path.starts_with("~/")) ? path_from(*home + path.substr(1)) : path_from(path);
 }
 
 fs::path find_data_folder() {

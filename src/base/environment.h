@@ -2,13 +2,19 @@
 // system.
 #pragma once
 
+#include <filesystem>
 #include <optional>
 #include <string>
+#include <string_view>
 
 namespace qm {
 
 // One that is set may be empty.
 std::optional<std::string> environment_variable(const char* name);
 bool set_environment_variable(const std::string& name, const std::string& value);
+
+// A path that came as text. By itself a path takes text to be in the system's own letters, which aren't UTF-8 on
+// Windows.
+inline std::filesystem::path path_from(std::string_view text) { return std::u8string(text.begin(), text.end()); }
 
 } // namespace qm

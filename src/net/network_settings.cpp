@@ -4,6 +4,7 @@
 #include <array>
 #include <charconv>
 
+#include "base/environment.h"
 #include "base/log.h"
 #include "base/numbers.h"
 #include "base/settings.h"
@@ -26,7 +27,7 @@ int bytes_setting(const char* name) {
 
 fs::path find_authority() {
     const std::string named = text_setting("QM_TLS_CA", "");
-    if (!named.empty()) return named;
+    if (!named.empty()) return path_from(named);
     std::error_code ignored;
     const fs::path working = fs::current_path(ignored), program = program_folders().back();
     const std::array places{working / "data/certs/server.crt", program / "data/certs/server.crt",

@@ -33,8 +33,8 @@ void Camera::place(const MapDocument& map, Point tile, Size screen) {
 
 void Camera::follow(const MapDocument& map, PointF target, Size screen,
                     std::chrono::duration<double, std::milli> passed) {
-    const double dx = target.x - x_, dy = target.y - y_, far = 2.0 * map.tile_size();
-    if (!placed_ || std::abs(dx) > far || std::abs(dy) > far) {
+    const double dx = target.x - x_, dy = target.y - y_, limit = 2.0 * map.tile_size();
+    if (!placed_ || std::abs(dx) > limit || std::abs(dy) > limit) {
         x_ = target.x;
         y_ = target.y;
         placed_ = true;

@@ -135,8 +135,8 @@ void Townspeople::hear(const TownsmanState& state, Arrival arrival) {
     townsman->hidden = state.hidden;
     const MapId map = state.place.map.empty() ? townsman->place.map : state.place.map;
     const Tile from = townsman->goal(), to = state.place.tile;
-    const bool near = map == townsman->place.map && std::abs(to.x - from.x) + std::abs(to.y - from.y) <= 1;
-    if (near && arrival == Arrival::on_foot) {
+    const bool nearby = map == townsman->place.map && std::abs(to.x - from.x) + std::abs(to.y - from.y) <= 1;
+    if (nearby && arrival == Arrival::on_foot) {
         townsman->walk_to(to);
     } else {
         townsman->stand_at({map, to});

@@ -1,6 +1,7 @@
 # The client's libraries for Windows, static, from Debian's source packages. They are built once for each user, in his
 # cache folder, and serve every checkout. Sourced after tools/steps.sh.
 
+export HOME=${HOME:-$(getent passwd "$(id -u)" | cut -d: -f6)}
 WINDOWS_LIBRARIES=${XDG_CACHE_HOME:-$HOME/.cache}/quillmarrowfen/windows
 WINDOWS_PACKAGES=(clang-16 g++-mingw-w64-x86-64-posix libz-mingw-w64-dev cmake ninja-build meson make perl patch xz-utils
     pkg-config libboost1.81-dev)
@@ -54,6 +55,8 @@ build_with_cmake() {
 # Boost is headers, which serve as they are, and one library that is a header too.
 build_boost() {
     ln -sfn /usr/include/boost "$WINDOWS_LIBRARIES/include/boost"
+    # Windows' headers make these two words disappear, wherever they stand.
+    printf '%s\n' '#include_next <minwindef.h>' '#undef near' '#undef far' >"$WINDOWS_LIBRARIES/include/minwindef.h"
     echo '#include <boost/json/src.hpp>' >json.cpp
     $WINDOWS_TARGET-g++-posix -std=c++20 -O2 -isystem "$WINDOWS_LIBRARIES/include" -c json.cpp
     $WINDOWS_TARGET-ar crs "$WINDOWS_LIBRARIES/lib/libboost_json.a" json.o

@@ -83,11 +83,11 @@ void draw_townsman(const FrameContext& frame, const Townsman& townsman, Point gr
     frame.canvas.draw(picture, square_at(ground, feet, ActorSheet::SIDE, zoom));
 }
 
-void add_monsters(const FrameContext& frame, const Rect& near, std::vector<Someone>& everybody) {
+void add_monsters(const FrameContext& frame, const Rect& nearby, std::vector<Someone>& everybody) {
     if (!frame.scene.encounters) return;
     for (const MapMonster& monster : frame.scene.encounters->monsters()) {
         const Point ground = centre_of(frame, monster);
-        if (!monster.hidden() && near.contains(ground)) everybody.push_back({.ground = ground, .monster = &monster});
+        if (!monster.hidden() && nearby.contains(ground)) everybody.push_back({.ground = ground, .monster = &monster});
     }
 }
 
@@ -118,25 +118,25 @@ bool is_seen(const Scene& scene, const Townsman& townsman) {
 void draw_everybody(const FrameContext& frame) {
     const int tile_size = frame.document().tile_size();
     // What stands up to four tiles beyond the edge may reach into the picture with its aura.
-    const Rect near = frame.canvas.area().inset(-4 * frame.view.tile_size());
+    const Rect nearby = frame.canvas.area().inset(-4 * frame.view.tile_size());
     std::vector<Someone> everybody;
     for (const auto& [id, figure] : frame.scene.crowd.figures()) {
         if (!is_seen(frame.scene, figure)) continue;
         if (const Familiar& familiar = figure.familiar; familiar.sheet()) {
             const Point ground = ground_at(frame, familiar.place());
-            if (near.contains(ground)) everybody.push_back({.ground = ground, .familiar = &familiar});
+            if (nearby.contains(ground)) everybody.push_back({.ground = ground, .familiar = &familiar});
         }
         const Point corner = tile_corner(frame, tile_of(*figure.player), figure.walker.offset(tile_size));
-        if (near.contains(corner))
+        if (nearby.contains(corner))
             everybody.push_back({.ground = ground_of(frame.view, corner, PLAYER_LOWER), .player = &figure});
     }
     for (const Townsman& townsman : frame.scene.people.all()) {
         if (!is_seen(frame.scene, townsman)) continue;
         const Point corner = tile_corner(frame, townsman.place.tile, townsman.offset(tile_size));
-        if (near.contains(corner))
+        if (nearby.contains(corner))
             everybody.push_back({.ground = ground_of(frame.view, corner, 0), .townsman = &townsman});
     }
-    add_monsters(frame, near, everybody);
+    add_monsters(frame, nearby, everybody);
     std::stable_sort(everybody.begin(), everybody.end(),
                      [](const Someone& a, const Someone& b) { return a.ground.y < b.ground.y; });
     AuraPainter auras(frame);

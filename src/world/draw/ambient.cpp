@@ -55,9 +55,9 @@ void draw_plume(const FrameContext& frame, const Plume& plume, Point middle) {
 void draw_smoke(const FrameContext& frame) {
     const Sky& sky = frame.scene.sky;
     const int plumes = sky.season() == "fall" ? 4 : 8, tile = frame.document().tile_size();
-    const Rect near = frame.view.tiles().inset(-2, -3);
+    const Rect nearby = frame.view.tiles().inset(-2, -3);
     for (const Point chimney : sky.spots().chimneys) {
-        if (!near.contains(chimney)) continue;
+        if (!nearby.contains(chimney)) continue;
         const PointF corner{float(chimney.x * tile), float(chimney.y * tile)};
         for (int number = 0; number < plumes; ++number) {
             const Plume plume = plume_of(chimney, number, sky.now_ms() / 1000, sky.live_wind(), tile);

@@ -149,11 +149,11 @@ void WorldFrame::draw_markers(const FrameContext& frame) { draw_quest_markers(fr
 void WorldFrame::draw_names(const FrameContext& frame) {
     quest_givers_.clear();
     const int tile_size = frame.document().tile_size();
-    const Rect near = frame.canvas.area().inset(-4 * frame.view.tile_size());
+    const Rect nearby = frame.canvas.area().inset(-4 * frame.view.tile_size());
     std::vector<Name> names;
     const auto add = [&](const Nameplate& plate, Tile tile, PointF offset, bool gives_quests = false) {
         const Point corner = tile_corner(frame, tile, offset);
-        if (!near.contains(corner)) return;
+        if (!nearby.contains(corner)) return;
         names.push_back(
             {WrittenPlate(fonts_, plate, frame.view.tile_size()), name_anchor(frame, corner), gives_quests});
     };

@@ -72,8 +72,8 @@ Image paint(const std::vector<Span>& rows, int width, int middle) {
         const Span& row = rows[static_cast<std::size_t>(y)];
         const int left = middle + static_cast<int>(std::lround(row.left));
         const int right = middle + static_cast<int>(std::lround(row.right));
-        const double far = static_cast<double>(y) / height;
-        layer.fill({left, y, right - left, 1}, Rgba(COLOUR, static_cast<int>(std::lerp(DARKEST, PALEST, far))));
+        const double distance = static_cast<double>(y) / height;
+        layer.fill({left, y, right - left, 1}, Rgba(COLOUR, static_cast<int>(std::lerp(DARKEST, PALEST, distance))));
     }
     return layer.take();
 }

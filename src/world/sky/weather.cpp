@@ -184,8 +184,9 @@ void WeatherSystem::land(PointF at, const SkyStep& step, const MapPicture& map) 
                 lowest = lowest_landing(step, map);
     if (at.x <= edge || at.x >= width - edge || at.y > lowest) return;
     if (!pile_up(at, step, map) || !step.random.chance(0.12)) return;
-    const int near = std::max(1, tile / 6);
-    pile_up(held_within(at + PointF{step.real(-near, near), step.real(-0.2 * near, near)}, width, lowest), step, map);
+    const int nearby = std::max(1, tile / 6);
+    pile_up(held_within(at + PointF{step.real(-nearby, nearby), step.real(-0.2 * nearby, nearby)}, width, lowest), step,
+            map);
 }
 
 // A flake joins the nearest mound, or begins one. False where nothing holds it.
@@ -226,8 +227,8 @@ void WeatherSystem::splash(PointF at, const SkyStep& step, const MapPicture& map
     };
     add(at, step.whole(5, LARGEST_SPLASH));
     if (!step.random.chance(limits_.second_splash)) return;
-    const int near = std::max(1, map.document().tile_size() / 8);
-    const PointF beside = at + PointF{step.real(-near, near), step.real(-near, near)};
+    const int nearby = std::max(1, map.document().tile_size() / 8);
+    const PointF beside = at + PointF{step.real(-nearby, nearby), step.real(-nearby, nearby)};
     add(held_within(beside, float(step.map.w), float(step.map.h)), step.whole(3, 6));
 }
 
