@@ -1,5 +1,7 @@
 #include "tools/playground.h"
 
+#include <boost/asio/co_spawn.hpp>
+#include <boost/asio/detached.hpp>
 #include <list>
 
 #include "base/log.h"
@@ -78,7 +80,7 @@ struct Playground::Parts {
 
 struct Guest::Client {
     Client(Table& table, const std::string& name, const json::object& wishes, Size phone)
-        : seat(seat_of(table, name, wishes)),
+        : seat(&seat_of(table, name, wishes)),
           context(client_settings(save_folder_of(table, name), phone), nullptr,
                   {[&table] { return table.now.tick; }, [&table] { return table.now.wall; }}) {}
 
@@ -88,13 +90,39 @@ struct Guest::Client {
         line.put(way, write_json(packet), now);
     }
 
-    Seat& seat;
+    // Takes in what the login has brought, and plays.
+    void begin(const std::string& name) {
+        for (const json::object& packet : seat->heard()) {
+            if (text_or(packet, "type", "") == "login_result") {
+                context.net.enter(packet, name);
+            } else {
+                context.net.receive(packet);
+            }
+        }
+        seat->clear();
+        game.emplace(context);
+        shown.reset(new Screens::Opened(context.screens.open(*game)));
+        loop.emplace(context);
+        loop->start(play_until_logout(context, *game));
+    }
+    // Back to the form.
+    void end() {
+        loop.reset();
+        shown.reset();
+        game.reset();
+        line = {};
+        asio::co_spawn(context.io, context.net.disconnect(), asio::detached);
+        context.io.restart();
+        context.io.poll();
+    }
+
+    Seat* seat;
     BadLine line;
     std::vector<json::object> sent;
     ClientContext context;
     std::optional<Game> game;
     std::unique_ptr<Screens::Opened> shown;
-    FrameLoop loop{context};
+    std::optional<FrameLoop> loop;
 };
 
 // ---- The ground -----------------------------------------------------------------------------------------------------
@@ -111,6 +139,16 @@ Playground::~Playground() = default;
 Table& Playground::table() { return parts_->table; }
 void Playground::register_with(json::object wishes) { parts_->wishes = std::move(wishes); }
 int Playground::logged(std::string_view part) const { return parts_->log.count(part); }
+std::vector<std::string> Playground::complaints() { return parts_->log.complaints(); }
+std::vector<std::string> Playground::last_logged(std::size_t lines) const { return parts_->log.last(lines); }
+
+void Playground::restart_server() {
+    table().server->shut_down(table().now);
+    table().start();
+    for (Guest& guest : parts_->guests) guest.client_->seat = &table().connect(); // the old one is nobody's now
+    for (Guest& guest : parts_->guests) guest.come_back();
+    pass(5 * frame_);
+}
 
 Guest& Playground::join(const std::string& name, const std::function<void(Player&)>& prepare) {
     Guest& guest = parts_->guests.emplace_back(*this, name, prepare);
@@ -133,12 +171,12 @@ void Playground::pass(std::chrono::milliseconds time) {
             ClientContext& context = guest.context();
             const std::vector<Event> events = guest.take_events();
             if (unseen_) {
-                guest.client_->loop.update(events);
+                guest.client_->loop->update(events);
             } else if (!events.empty() || time <= 0ms) {
-                guest.client_->loop.frame(events);
+                guest.client_->loop->frame(events);
             } else {
-                guest.client_->loop.turn();
-                if (guest.client_->loop.in_background()) continue;
+                guest.client_->loop->turn();
+                if (guest.client_->loop->in_background()) continue;
                 context.screens.update(table().now.tick, context.window.canvas().size());
             }
         }
@@ -163,39 +201,53 @@ void Guest::log_in() {
         client.sent.push_back(packet);
         client.put(BadLine::up, packet, *this, ground_.table().now.tick);
     });
-    for (const json::object& packet : client.seat.heard()) {
-        if (text_or(packet, "type", "") == "login_result") {
-            net().enter(packet, name_);
-        } else {
-            net().receive(packet);
-        }
-    }
-    client.seat.clear();
-    client.game.emplace(client.context);
-    client.shown.reset(new Screens::Opened(client.context.screens.open(*client.game)));
-    client.loop.start(play_until_logout(client.context, *client.game));
+    client.begin(name_);
 }
 
 void Guest::log_in_again() {
-    client_->seat.leaves();
+    client_->seat->leaves();
     client_.reset();
     log_in();
     ground_.pass(5 * ground_.frame_);
 }
 
+void Guest::log_in_here() {
+    if (has_left()) {
+        client_->game->report_last();
+        do {
+            ground_.pass(ground_.frame_);
+        } while (!line_is_quiet());
+    }
+    come_back();
+    ground_.pass(5 * ground_.frame_);
+}
+
+void Guest::come_back() {
+    client_->seat->leaves();
+    client_->end();
+    client_->seat = &seat_of(ground_.table(), name_, ground_.parts_->wishes);
+    client_->begin(name_);
+}
+
+void Guest::hears_nothing_for(std::chrono::milliseconds time) {
+    client_->line.cut_until(ground_.table().now.tick + time);
+}
+bool Guest::line_is_quiet() const { return client_->line.is_quiet(); }
+bool Guest::is_thrown_out() const { return client_->seat->closed(); }
+
 void Guest::exchange_lines() {
     const Tick now = ground_.table().now.tick;
     Client& client = *client_;
-    while (const auto text = client.line.take(BadLine::up, now)) client.seat.writes(*text);
-    for (const json::object& packet : client.seat.heard()) client.put(BadLine::down, packet, *this, now);
-    client.seat.clear();
+    while (const auto text = client.line.take(BadLine::up, now)) client.seat->writes(*text);
+    for (const json::object& packet : client.seat->heard()) client.put(BadLine::down, packet, *this, now);
+    client.seat->clear();
     while (const auto text = client.line.take(BadLine::down, now)) {
         net().receive(decode_line(*text, BadBytes::replace).packet);
     }
 }
 
 void Guest::frame(std::chrono::milliseconds step) { ground_.pass(step); }
-void Guest::redraw() { client_->loop.frame(take_events()); }
+void Guest::redraw() { client_->loop->frame(take_events()); }
 
 ClientContext& Guest::context() { return client_->context; }
 NetworkClient& Guest::net() { return context().net; }
@@ -203,12 +255,12 @@ Play& Guest::play() { return client_->game->screen().play(); }
 const Player& Guest::me() { return play().player(); }
 Grip Guest::grip() { return client_->game->screen().stack().strongest_grip(); }
 bool Guest::sees_fight() { return client_->game->screen().fight().is_shown(); }
-bool Guest::has_left() const { return !client_->loop.goes_on(); }
-json::object Guest::record() { return parse_json(client_->seat.record().to_text()).as_object(); }
+bool Guest::has_left() const { return !client_->loop->goes_on(); }
+json::object Guest::record() { return parse_json(client_->seat->record().to_text()).as_object(); }
 
 void Guest::go_to(std::string_view map, Tile tile, Direction facing) {
     GameServer& server = *ground_.table().server;
-    PlayerRecord& record = client_->seat.record();
+    PlayerRecord& record = client_->seat->record();
     server.players.go_to_map(record, MapId(map).wire_path(), tile.x, tile.y);
     record.face(static_cast<int>(facing));
     server.outbox.broadcast(server.moves.teleport_packet(name_, tile.x, tile.y, record.map()));

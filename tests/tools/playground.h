@@ -53,6 +53,13 @@ public:
     Table& table();
     // How many lines of the log, the server's and the clients', had this in them.
     int logged(std::string_view part) const;
+    // The lines that tell of something that went wrong, since that was last asked.
+    std::vector<std::string> complaints();
+    // The end of the log.
+    std::vector<std::string> last_logged(std::size_t lines) const;
+    // The server saves and ends, and another one starts on its files. Everybody logs in again in the client that he
+    // has.
+    void restart_server();
 
 private:
     friend class Guest;
@@ -100,8 +107,17 @@ public:
     std::vector<json::object> sent(std::string_view type);
     // Of each way of his line.
     std::chrono::milliseconds delay{0}, jitter{0};
+    // Nothing passes either way for so long, and then all of it at once.
+    void hears_nothing_for(std::chrono::milliseconds time);
+    // Nothing is on its way.
+    bool line_is_quiet() const;
+    // The server has closed his line.
+    bool is_thrown_out() const;
     // Cuts his line, and logs in anew with a new client.
     void log_in_again();
+    // The same in the client that he has, which was back at its form meanwhile. Who has left the game says his
+    // farewell.
+    void log_in_here();
 
     // Writes NAME.png into the folder that QM_PHOTOGRAPHS names, and does nothing without it. QM_USE_OPENGL=1 with
     // SDL_VIDEODRIVER=offscreen takes it with OpenGL, where there is only one guest.
@@ -113,6 +129,7 @@ private:
 
     void redraw() override;
     void log_in();
+    void come_back();
     void exchange_lines();
 
     Playground& ground_;
