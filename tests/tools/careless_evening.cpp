@@ -550,6 +550,8 @@ void CarelessEvening::log_in(Somebody& who, bool in_new_client) {
 
 // ---- What must be true ----------------------------------------------------------------------------------------------
 
+std::string CarelessEvening::reads(Somebody& who) { return escape_control(join(who.guest->texts(), " | ")); }
+
 bool CarelessEvening::fights(const Somebody& who) const {
     return who.guest->net().in_fight() || who.guest->sees_fight();
 }
@@ -618,9 +620,10 @@ void CarelessEvening::wait_for_the_lines() {
 void CarelessEvening::attack(Somebody& who) {
     const Battle* battle = who.guest->net().battle();
     const BattleMenu* menu = battle ? battle->menu() : nullptr;
-    if (menu && menu->page() != BattleMenu::Page::actions && menu->page() != BattleMenu::Page::target) {
-        return who.guest->press(Key::escape);
-    }
+    // Some things can't be aimed at anybody who is there.
+    const bool at_a_list =
+        menu && menu->page() != BattleMenu::Page::actions && menu->page() != BattleMenu::Page::target;
+    if (at_a_list || random_.chance(0.1)) return who.guest->press(Key::escape);
     const bool aside = menu && menu->page() == BattleMenu::Page::actions && menu->cursor() != 0;
     who.guest->press(aside ? Key::up : Key::enter);
 }
@@ -640,7 +643,9 @@ void CarelessEvening::end_fights() {
             if (fights(who)) attack(who);
         }
         ground_.pass(500ms);
-        if (left <= 0s) throw EveningFault("a fight never ends");
+        if (left > 0s) continue;
+        Somebody& who = *std::ranges::find_if(players_, [this](auto& one) { return fights(one); });
+        throw EveningFault(fmt::format("a fight of {} never ends; he reads: {}", who.name, reads(who)));
     }
 }
 
@@ -667,8 +672,7 @@ void CarelessEvening::go_back_to_the_map(Somebody& who) {
             return;
         }
     }
-    throw EveningFault(fmt::format("{} can't get back to the map, and reads: {}", who.name,
-                                   escape_control(join(guest.texts(), " | "))));
+    throw EveningFault(fmt::format("{} can't get back to the map, and reads: {}", who.name, reads(who)));
 }
 
 // His own place, his party, and where the others stand.

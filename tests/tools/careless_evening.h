@@ -68,6 +68,7 @@ private:
     void log_in(Somebody& who, bool in_new_client);
     void let_go(Somebody& who);
     bool fights(const Somebody& who) const;
+    static std::string reads(Somebody& who);
     Somebody& other_than(const Somebody& who);
     Point somewhere(Somebody& who);
     std::string use_lists(Somebody& who);

@@ -57,6 +57,7 @@ void Dialogue::show(Speaker speaker, std::string_view text, Question question) {
     if (text_.empty()) text_ = "...";
     until_ = play_.now() + time_to_read(text);
     question_ = question;
+    asked_on_ = play_.world.map().id();
     answers_.reset();
 }
 
@@ -108,7 +109,7 @@ void Dialogue::update(Tick now) {
         if (priest.name.empty()) priest.name = "Priest";
         show(std::move(priest), offer->question, Question::priest);
     }
-    if (question_ == Question::none && now > until_) close();
+    if (question_ == Question::none ? now > until_ : asked_on_ != play_.world.map().id()) close();
     if (text_.empty() && !told.dialog_queue.empty()) {
         show({}, told.dialog_queue.front(), Question::none);
         told.dialog_queue.pop_front();

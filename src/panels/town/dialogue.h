@@ -46,6 +46,7 @@ private:
     std::string text_; // empty while nothing is said
     Tick until_;
     Question question_ = Question::none;
+    MapId asked_on_; // the map; whoever is taken to another one has left the inn
     YesNo answers_;
 
     Speaker innkeeper_; // who was spoken to last; he lends the priest his face

@@ -88,7 +88,7 @@ json::object news_of_rest(const PlayerRecord& guest) {
     return data;
 }
 
-void rest(const Request& request, PlayerRecord& guest, std::int64_t bill, bool cleansed) {
+void rest(const Request& request, const PlayerRecord& payer, PlayerRecord& guest, std::int64_t bill, bool cleansed) {
     const Maxima full =
         compute_max_hp_mp(bound<std::int64_t>(guest.whole("level", 1), 1, MAX_LEVEL), guest.text("jobclass"));
     PlayerChange change{.gold = -bill};
@@ -97,10 +97,11 @@ void rest(const Request& request, PlayerRecord& guest, std::int64_t bill, bool c
         for (const auto& status : statuses_of(guest)) change.set[status.key()] = 0;
     }
     apply_change(request.server, guest, std::move(change), Onlookers::told_by_caller);
-    // Here he wakes after a defeat.
-    guest.set("last_inn_map", json::value(guest.map()));
-    guest.set("last_inn_x", guest.x());
-    guest.set("last_inn_y", guest.y());
+    // There he wakes after a defeat. The inn is where the payer is: who was in the wild meanwhile would wake among the
+    // monsters that beat him, again and again.
+    guest.set("last_inn_map", json::value(payer.map()));
+    guest.set("last_inn_x", payer.x());
+    guest.set("last_inn_y", payer.y());
 
     const EncodedPacket news(request.server.progress_update(guest, news_of_rest(guest)));
     request.session.allowance.spend(news.line.size());
@@ -147,7 +148,7 @@ void handle_inn_rest(const Request& request) {
     }
 
     if (cure.ailments > 0) raise_priest_price(payer);
-    for (PlayerRecord* guest : guests) rest(request, *guest, guest == &payer ? bill : 0, cure.ailments > 0);
+    for (PlayerRecord* guest : guests) rest(request, payer, *guest, guest == &payer ? bill : 0, cure.ailments > 0);
     say_good_night(request, guests, cure);
 }
 

@@ -66,6 +66,15 @@ TEST_F(DialogueTest, EachAnswerSendsWhatItMeansOnce) {
     }
 }
 
+TEST_F(DialogueTest, WhoIsTakenOutOfTheInnIsAskedNoMore) {
+    ann.talk_to("Hesta");
+    ASSERT_EQ(ann.grip(), Grip::modal);
+    ann.go_to("route1", {2, 16});
+    EXPECT_LE(ann.grip(), Grip::fixture);
+    ann.press(Key('y'));
+    EXPECT_TRUE(ann.sent("inn_rest").empty());
+}
+
 TEST_F(DialogueTest, ThePriestsQuestionIsPutTogetherAndWaits) {
     ann.hears({{"type", "inn_rest_offer"}, {"status_count", "many"}, {"per_heal_cost", json::array()}});
     EXPECT_TRUE(ann.shows("Priest") && ann.shows("10 gil per heal (0 total for 0)?"));

@@ -91,7 +91,7 @@ TEST_F(Services, TheDayTurnsByItself) {
 
 TEST_F(Services, APartyPaysThePriestAndWakesWhereItRested) {
     form_party();
-    table.server->players.go_to_map(bob.record(), "data/maps/roadhouse.json", 3, 4);
+    table.server->players.go_to_map(ann.record(), "data/maps/roadhouse.json", 3, 4);
     ann.record().set("status_poison", 2);
     bob.record().set("status_bleed", 1);
     bob.record().set("status_bleed_stacks", 3);
