@@ -15,8 +15,7 @@
 namespace qm {
 namespace {
 
-constexpr int INVENTORY = 2, SKILLS_VIEW = 4; // among the entries of the menu
-constexpr double WORTH_THE_EFFORT = 0.99;     // of the hardship before
+constexpr double WORTH_THE_EFFORT = 0.99; // of the hardship before
 constexpr std::pair<Key, Spot> ARROWS[] = {
     {Key::left, {-1, 0}}, {Key::right, {1, 0}}, {Key::up, {0, -1}}, {Key::down, {0, 1}}};
 
@@ -69,7 +68,7 @@ double hardship_wearing(const Player& player, const Item& item, const PaperDoll*
 
 // ---- The menu -------------------------------------------------------------------------------------------------------
 
-asio::awaitable<void> Belongings::open(int entry) {
+asio::awaitable<void> Belongings::open(Entry entry) {
     co_await body_.press(Key('x'));
     co_await body_.press(Key::down, entry);
     co_await body_.press(Key::enter);
@@ -131,6 +130,24 @@ asio::awaitable<void> Belongings::tend_wounds() {
     }
 }
 
+asio::awaitable<void> Belongings::drink(std::int64_t keep) {
+    const Player& me = body_.me();
+    for (int most = 0; most < 10 && 10 * me.hp < 6 * me.max_hp && count("Potion") > keep; ++most) {
+        co_await use_quick_item("Potion");
+    }
+    for (int most = 0; most < 10 && 10 * me.mp < 3 * me.max_mp && count("Elixir") > 0; ++most) {
+        co_await use_quick_item("Elixir");
+    }
+}
+
+asio::awaitable<void> Belongings::use_quick_item(std::string item) {
+    const std::vector<std::size_t> places = quick_items(body_.me());
+    const auto place = std::ranges::find_if(
+        places, [&](std::size_t one) { return body_.me().inventory.stacks[one].item.name == item; });
+    if (place == places.end()) co_return;
+    co_await body_.press(Key('1' + static_cast<char>(place - places.begin())));
+}
+
 // ---- Skill points ---------------------------------------------------------------------------------------------------
 
 asio::awaitable<void> Belongings::learn(Monster against) {
@@ -161,7 +178,7 @@ asio::awaitable<void> Belongings::learn(Monster against) {
         if (way.empty()) co_return; // nothing helps more than what he has
         const SkillTreeNode& node = sky.stars[way.front()].node;
         if (next_rank_cost(node, 0) > get_skill_points_available(me)) co_return;
-        co_await open(SKILLS_VIEW);
+        co_await open(SKILL_TREE);
         co_await body_.press(Key::home);
         for (const Key key : keys_to(sky, way.front())) co_await body_.press(key);
         co_await body_.press(Key::enter);

@@ -18,12 +18,19 @@ public:
     asio::awaitable<void> wear_the_best(Monster against);
     // Heals himself with the spells of his bar, as far as his mana reaches.
     asio::awaitable<void> tend_wounds();
+    // Drinks what he has beyond so many potions, when he needs it.
+    asio::awaitable<void> drink(std::int64_t keep);
     // Spends his skill points on what helps him most against it.
     asio::awaitable<void> learn(Monster against);
 
-private:
-    asio::awaitable<void> open(int entry);
+    // The page of his menu on which a party is left.
+    asio::awaitable<void> open_party() { return open(PARTY); }
     asio::awaitable<void> close();
+
+private:
+    enum Entry { INVENTORY = 2, SKILL_TREE = 4, PARTY = 6 };
+    asio::awaitable<void> use_quick_item(std::string item);
+    asio::awaitable<void> open(Entry entry);
 
     Body& body_;
 };

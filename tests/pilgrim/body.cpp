@@ -41,12 +41,17 @@ asio::awaitable<void> Body::press(Key key, int times) {
     }
 }
 
-asio::awaitable<void> Body::stroke(Key key, std::chrono::milliseconds pause) {
+asio::awaitable<void> Body::stroke(Key key, std::chrono::milliseconds then) {
     guest_.key_down(key);
     guest_.key_up(key);
-    const Tick until = now() + pause;
-    do co_await beat();
-    while (now() < until);
+    co_await pause(then);
+}
+
+asio::awaitable<void> Body::pause(std::chrono::milliseconds time) {
+    const Tick until = now() + time;
+    do {
+        co_await beat();
+    } while (now() < until);
 }
 
 void Body::walk(std::optional<Direction> way) {

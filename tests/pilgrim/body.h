@@ -26,8 +26,9 @@ public:
     // So long at least, and until he is his own master.
     asio::awaitable<void> wait(std::chrono::milliseconds time = FRAME);
     asio::awaitable<void> press(Key key, int times = 1);
-    // The same for who attends to what holds him up.
-    asio::awaitable<void> stroke(Key key, std::chrono::milliseconds pause = KEYSTROKE);
+    // These two are for who attends to what holds him up.
+    asio::awaitable<void> pause(std::chrono::milliseconds time);
+    asio::awaitable<void> stroke(Key key, std::chrono::milliseconds then = KEYSTROKE);
 
     // He walks that way until he is told otherwise. A fight stops him.
     void walk(std::optional<Direction> way);

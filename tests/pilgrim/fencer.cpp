@@ -48,7 +48,7 @@ asio::awaitable<void> Fencer::fight() {
                     report.asked_for |= wants(enemy->name);
                 }
             }
-            co_await body_.stroke(NO_MEANING, THINKS);
+            co_await body_.pause(THINKS);
             co_await take_turn();
         } else {
             co_await body_.beat();
@@ -107,7 +107,7 @@ Choice Fencer::choose(const Battle& battle) {
 
     double threat = 0, enemy_hp = 0;
     for (const Fighter* enemy : enemies) {
-        threat += threat_of(*enemy, *me) / party;
+        threat += threat_of(*enemy, *me).worst / party;
         enemy_hp += static_cast<double>((*enemy)->hp);
     }
 
@@ -131,7 +131,7 @@ Choice Fencer::choose(const Battle& battle) {
         if ((*member)->hp * (*patient)->max_hp < (*patient)->hp * (*member)->max_hp) patient = member;
     }
     const auto left = static_cast<double>((*patient)->hp);
-    const bool in_danger = left <= threat * 1.6 || left < 0.3 * static_cast<double>((*patient)->max_hp);
+    const bool in_danger = left <= threat * 1.25; // who drinks sooner never gets to strike
 
     Choice best = choices.front();
     best.target_id = enemies.empty() ? "" : enemies.front()->id();
@@ -152,9 +152,10 @@ Choice Fencer::choose(const Battle& battle) {
             } else {
                 choice.boost = item ? 0 : std::min(me.boost_points, balance::MOST_BOOST);
                 const Worth gain = worth_of(fighters, me, choice, random_);
+                const auto turns = static_cast<double>(1 + charge_turns(me, choice));
                 const double fatal = gain.damage >= enemy_hp ? 1000 : 0;
                 const double healed = target == patient && in_danger && gain.healing > threat * 0.7 ? gain.healing : 0;
-                worth = gain.damage + fatal + 6 * healed + 0.5 * threat * std::min(2.0, gain.hindrance) -
+                worth = gain.damage / turns + fatal + 6 * healed + 0.5 * threat * std::min(2.0, gain.hindrance) -
                         cost * (boss ? 0.3 : 1.0);
                 if (item && healed == 0) worth = -1;
             }

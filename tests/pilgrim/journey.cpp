@@ -11,43 +11,113 @@
 namespace qm {
 namespace {
 
-constexpr double BEARABLE = 0.55;      // share of the hit points that a fight may cost
-constexpr double MAP = 0.1;            // to be crossed on the way: as bad as so much suffering
+constexpr double BEARABLE = 0.75; // share of the hit points that a fight may cost
+// In seconds: to find the next monster, for a turn of each side, across a map, and for what there is to do in town.
+constexpr double SEARCH = 10, TURN = 4, MAP = 20, BED_AND_SHOPS = 60;
 constexpr double ALSO_ASKED_FOR = 1.2; // worth so much more
 constexpr double POTION = 50;
-constexpr std::int64_t MOST_POTIONS = 14, USUAL_POTIONS = 3;
-constexpr std::int64_t BED = 25; // gold
+constexpr std::int64_t MOST_POTIONS = 40;
+constexpr std::int64_t BED = 25, ENOUGH_FOR_TOOLS = 800; // gold
+
+const MapId TOWN("wendlemoor");
+constexpr Tile GATE{58, 22};
 
 } // namespace
 
-Journey::Journey(Body& body, const Atlas& atlas, Diary& diary, Fencer& fencer)
+Journey::Journey(Body& body, const Atlas& atlas, Diary& diary, Fencer& fencer, Fellowship& fellows)
     : body_(body),
       atlas_(atlas),
       diary_(diary),
       traveller_(body, atlas),
       belongings_(body),
       quests_(body, traveller_),
-      shopper_(body, traveller_, belongings_) {
+      shopper_(body, traveller_, belongings_),
+      craftsman_(body, atlas, traveller_, belongings_, shopper_),
+      fellows_(fellows) {
     quests_.on_done = [this](const Quest& quest) { diary_.quest_done(quest); };
     fencer.wants = [this](const std::string& monster) { return quests_.wanted(monster) > 0; };
-    fencer.on_end = [this](const Fencer::Report& report) { diary_.fight_over(report); };
+    fencer.on_end = [this](const Fencer::Report& report) {
+        diary_.fight_over(report);
+        if (report.won) return;
+        for (const auto& [monster, number] : report.enemies) lost_to_[monster] = body_.me().level;
+    };
 }
 
 asio::awaitable<void> Journey::go_on_until(std::string quest) {
     diary_.note("sets out");
     co_await quests_.visit_giver();
     while (!quests_.has_done(quest)) {
-        const Aim aim = next_aim();
-        if (get_skill_points_available(body_.me()) != unspent_) {
-            co_await belongings_.learn(kind_of(aim));
-            unspent_ = get_skill_points_available(body_.me());
-        }
-        co_await belongings_.tend_wounds();
+        const Aim aim = fellows_.aim = next_aim();
+        co_await get_ready(aim);
         const bool passes_town = quests_.has_something_ready() && aim.map != body_.place().map;
         const bool is_rich = body_.me().gold > gold_left_ + 100 + 50 * body_.me().level;
-        if (!is_fit_for(aim) || passes_town || is_rich) co_await visit_town(aim);
+        if (!is_fit_for(aim) || passes_town || is_rich) {
+            ++fellows_.errands;
+            co_await visit_town(aim);
+        }
+        co_await gather_fellows();
         co_await hunt(next_aim());
     }
+}
+
+// What can be done anywhere.
+asio::awaitable<void> Journey::get_ready(Aim next) {
+    if (get_skill_points_available(body_.me()) != unspent_) {
+        co_await belongings_.learn(kind_of(next));
+        unspent_ = get_skill_points_available(body_.me());
+    }
+    co_await belongings_.tend_wounds();
+    co_await belongings_.drink(next.potions);
+}
+
+// ---- In company -----------------------------------------------------------------------------------------------------
+
+// They meet at the eastern gate. Each steps in front of the leader when it is his turn, and is asked.
+asio::awaitable<void> Journey::gather_fellows() {
+    constexpr Tile beside_him{GATE.x - 1, GATE.y}, two_steps_away{GATE.x - 3, GATE.y};
+    for (Body* fellow : fellows_.members) {
+        while (fellow != &body_ && !fellow->net().follows()) {
+            co_await traveller_.go_to(TOWN, two_steps_away);
+            if (fellow->place() != Place{TOWN, GATE}) {
+                co_await body_.wait(1s);
+                continue;
+            }
+            co_await traveller_.go_to(TOWN, beside_him); // so he looks at him
+            co_await body_.wait(400ms);
+            co_await body_.press(Key('e'));
+            co_await body_.press(Key::enter);
+            co_await body_.wait(1s);
+        }
+    }
+}
+
+asio::awaitable<void> Journey::follow() {
+    co_await quests_.visit_giver();
+    for (int errands = 0;;) {
+        const auto before_him = std::ranges::find(fellows_.members, &body_);
+        const bool is_his_turn =
+            std::all_of(fellows_.members.begin() + 1, before_him, [](Body* fellow) { return fellow->net().follows(); });
+        if (body_.net().follows()) {
+            if (errands != fellows_.errands) {
+                co_await leave_party();
+            } else {
+                co_await get_ready(fellows_.aim);
+            }
+        } else if (errands != fellows_.errands) {
+            errands = fellows_.errands;
+            co_await visit_town(fellows_.aim);
+        } else if (is_his_turn) {
+            co_await traveller_.go_to(TOWN, GATE);
+            co_await body_.press(Key('y'));
+        }
+        co_await body_.wait(500ms);
+    }
+}
+
+asio::awaitable<void> Journey::leave_party() {
+    co_await belongings_.open_party();
+    co_await body_.press(Key('l'));
+    co_await belongings_.close();
 }
 
 const MonsterKind& Journey::kind(std::string_view name) {
@@ -64,60 +134,75 @@ Monster Journey::kind_of(const Aim& aim) {
 
 // ---- Where to -------------------------------------------------------------------------------------------------------
 
-// The worst that he may meet there.
-double Journey::dread(const Atlas::Haunt& haunt) {
+const Journey::Prospect& Journey::prospect(const Atlas::Haunt& haunt) {
     const Player& me = body_.me();
     if (Strength now{me.level, me.stats, me.skill_tree_ranks}; now != strength_) {
         strength_ = std::move(now);
-        dreads_.clear();
+        prospects_.clear();
     }
-    const auto [known, is_new] = dreads_.try_emplace(haunt.map, 0);
+    const auto [known, is_new] = prospects_.try_emplace(haunt.map);
+    Prospect& found = known->second;
+    if (!is_new) return found;
     for (const std::string& name : haunt.monsters) {
-        if (is_new) known->second = std::max(known->second, outlook(me, kind(name).make(), haunt.most).suffers);
+        Outlook ahead = outlook(me, kind(name).make(), haunt.most);
+        ahead.turns /= fellows_.size();
+        ahead.suffers /= fellows_.size() * fellows_.size(); // it is over sooner, and others are hit as well
+        const auto share = 1 / static_cast<double>(haunt.monsters.size());
+        found.worst = std::max(found.worst, ahead.suffers);
+        found.seconds += share * (SEARCH + TURN * ahead.turns);
+        found.suffers += share * ahead.suffers;
     }
-    return known->second;
+    // He can't lose more than his life, and has to go back to the inn each time that it is nearly gone.
+    const double way = BED_AND_SHOPS + 2 * MAP * atlas_.distance(haunt.map, TOWN);
+    found.seconds += way * found.suffers / (1 - std::min(0.8, found.worst));
+    return found;
 }
 
 std::int64_t Journey::potions_for(const Monster& boss) {
-    const Outlook ahead = outlook(body_.me(), boss);
+    Outlook ahead = outlook(body_.me(), boss);
+    ahead.suffers /= fellows_.size() * fellows_.size();
     const auto health = static_cast<double>(body_.me().max_hp);
-    const double blow = ahead.suffers * health / ahead.turns, missing = ahead.suffers * health - 0.7 * health;
-    if (missing <= 0) return 0;
-    return blow >= 0.9 * POTION ? 1000 : static_cast<std::int64_t>(std::ceil(missing / (POTION - blow)));
+    const double missing = (ahead.suffers - 0.7) * health;
+    if (missing <= 0) return 2;
+    return ahead.blow >= 0.9 * POTION ? 1000 : 2 + static_cast<std::int64_t>(missing / (POTION - ahead.blow));
 }
 
-Journey::Aim Journey::next_aim() {
-    Aim best{.suffers = 1e9};
+Aim Journey::next_aim() {
     for (const Atlas::Lair& lair : atlas_.lairs()) {
-        if (quests_.wanted(lair.boss) == 0) continue;
+        const auto lost = lost_to_.find(lair.boss);
+        const bool is_no_wiser = lost != lost_to_.end() && body_.me().level <= lost->second;
+        if (!quests_.is_next(lair.boss) || is_no_wiser) continue;
         const std::int64_t potions = potions_for(kind(lair.boss).make());
         if (potions > MOST_POTIONS || potions * 100 > body_.me().gold + 100 * belongings_.count("Potion")) continue;
         return {lair.boss, lair.place.map, lair.place, 0.9, potions};
     }
-    // What the story asks for and is easiest; else what teaches most.
+    // What the story asks for and is soonest done; else what teaches most in an hour.
+    std::optional<Aim> story;
     Aim training;
-    double most = -1, least = 1e9;
+    double soonest = 1e9, most = -1;
     for (const Atlas::Haunt& haunt : atlas_.haunts()) {
-        const double suffers = dread(haunt);
+        const auto& [worst, suffers, seconds] = prospect(haunt);
+        const double way = MAP * atlas_.distance(body_.place().map, haunt.map);
         double exp = 0;
         for (const std::string& name : haunt.monsters) {
-            exp += static_cast<double>(kind(name).make().exp) / static_cast<double>(haunt.monsters.size());
-            const double effort = suffers + MAP * atlas_.distance(body_.place().map, haunt.map);
-            if (quests_.wanted(name) > 0) exp *= ALSO_ASKED_FOR;
-            if (quests_.wanted(name, Questbook::Asker::story) > 0 && suffers < BEARABLE && effort < least) {
-                least = effort;
-                best = {name, haunt.map, {}, suffers, USUAL_POTIONS};
-            }
+            const double worth = quests_.wanted(name) > 0 ? ALSO_ASKED_FOR : 1;
+            exp += worth * static_cast<double>(kind(name).make().exp) / static_cast<double>(haunt.monsters.size());
+            const bool asked = quests_.wanted(name, Questbook::Asker::story) > 0;
+            if (!asked || worst > BEARABLE || seconds + way > soonest) continue;
+            soonest = seconds + way;
+            story = {name, haunt.map, {}, worst};
         }
-        const double worth = suffers < BEARABLE ? exp * (1 - suffers) : 0.001 / suffers;
-        if (worth > most) most = worth, training = {"", haunt.map, {}, suffers, USUAL_POTIONS};
+        const double gain = worst < BEARABLE ? haunt.most * exp / (seconds + way / 5) : 0.001 / worst;
+        if (gain > most) most = gain, training = {"", haunt.map, {}, worst};
     }
-    return best.suffers < BEARABLE ? best : training;
+    return story.value_or(training);
 }
 
 bool Journey::is_fit_for(const Aim& aim) {
-    const Player& me = body_.me();
-    const double health = static_cast<double>(me.hp) / static_cast<double>(me.max_hp);
+    double health = 1;
+    for (Body* fellow : fellows_.members) {
+        health = std::min(health, static_cast<double>(fellow->me().hp) / static_cast<double>(fellow->me().max_hp));
+    }
     if (aim.lair) return health > 0.9 && belongings_.count("Potion") >= aim.potions;
     return health > std::min(0.9, 1.3 * aim.suffers + 0.2);
 }
@@ -126,13 +211,20 @@ bool Journey::is_fit_for(const Aim& aim) {
 
 asio::awaitable<void> Journey::visit_town(Aim next) {
     if (quests_.has_something_ready()) co_await quests_.visit_giver();
+    if (!has_worked_ && fellows_.members.size() == 1 && body_.me().gold > ENOUGH_FOR_TOOLS) {
+        has_worked_ = true;
+        co_await craftsman_.work_a_day();
+        diary_.note("has made something of wood and ore");
+    }
     co_await shopper_.sell_loot();
     const Monster against = kind_of(next);
     co_await belongings_.wear_the_best(against);
     // A boss takes potions before all else.
     if (next.lair) co_await shopper_.stock_up("Potion", next.potions, BED);
     co_await shopper_.buy_gear(against, BED);
-    co_await shopper_.stock_up("Potion", next.potions, BED);
+    const std::int64_t spare = body_.me().gold / 500; // each of them saves him a way
+    co_await shopper_.stock_up("Potion", next.potions + std::clamp<std::int64_t>(spare, 1, 10), BED);
+    co_await shopper_.stock_up("Elixir", std::min<std::int64_t>(spare, 10), BED);
     co_await shopper_.sleep();
     gold_left_ = body_.me().gold;
 }
@@ -155,7 +247,7 @@ asio::awaitable<void> Journey::hunt(Aim aim) {
     if (aim.lair) {
         co_await traveller_.go_to(aim.map);
         // The boss may be away for five minutes.
-        while (body_.interruptions() == before) co_await traveller_.step_towards({aim.lair->tile});
+        while (body_.interruptions() == before) co_await traveller_.step_towards(aim.lair->tile);
         co_return;
     }
     std::optional<Tile> stroll;

@@ -3,7 +3,9 @@
 #include <optional>
 #include <string>
 
+#include "pilgrim/craftsman.h"
 #include "pilgrim/diary.h"
+#include "pilgrim/fellowship.h"
 #include "pilgrim/questbook.h"
 #include "pilgrim/shopper.h"
 #include "world/monsters/catalog.h"
@@ -13,25 +15,28 @@ namespace qm {
 // What he does next, from his first steps to the last quest of the story.
 class Journey {
 public:
-    Journey(Body& body, const Atlas& atlas, Diary& diary, Fencer& fencer);
+    Journey(Body& body, const Atlas& atlas, Diary& diary, Fencer& fencer, Fellowship& fellows);
 
-    // Until this quest is turned in.
+    // Leads the others until this quest is turned in.
     asio::awaitable<void> go_on_until(std::string quest);
+    // Goes with the leader for as long as he lives.
+    asio::awaitable<void> follow();
 
 private:
-    struct Aim {
-        std::string monster;
-        MapId map;
-        std::optional<Place> lair; // of a boss
-        double suffers = 0;        // as a share of his hit points, in one fight
-        std::int64_t potions = 0;  // that it takes
-    };
     Aim next_aim();
     const MonsterKind& kind(std::string_view name);
     Monster kind_of(const Aim& aim);
-    double dread(const Atlas::Haunt& haunt);
+    // What hunting there means for him.
+    struct Prospect {
+        double worst = 0, suffers = 0; // shares of his hit points, in the worst fight and in the usual one
+        double seconds = 0;            // for each fight, with all that it takes
+    };
+    const Prospect& prospect(const Atlas::Haunt& haunt);
     std::int64_t potions_for(const Monster& boss);
 
+    asio::awaitable<void> get_ready(Aim next);
+    asio::awaitable<void> gather_fellows();
+    asio::awaitable<void> leave_party();
     asio::awaitable<void> visit_town(Aim next);
     asio::awaitable<void> hunt(Aim aim);
     bool is_fit_for(const Aim& aim);
@@ -44,12 +49,16 @@ private:
     Belongings belongings_;
     Questbook quests_;
     Shopper shopper_;
+    Craftsman craftsman_;
+    Fellowship& fellows_;
     Random random_{1}; // his own
-    // What he dreads depends on nothing else.
+    // His prospects depend on nothing else.
     using Strength = std::tuple<std::int64_t, Tally, Tally>;
     Strength strength_;
-    std::map<MapId, double> dreads_;
+    std::map<MapId, Prospect> prospects_;
+    std::map<std::string, std::int64_t> lost_to_; // and at which level
     std::int64_t gold_left_ = 0, unspent_ = 0;
+    bool has_worked_ = false;
 };
 
 } // namespace qm

@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "battle/action.h"
+#include "battle/balance.h"
 #include "battle/outcome.h"
 
 namespace qm {
@@ -38,13 +39,23 @@ Worth worth_of(const Fighters& fighters, const Fighter& actor, const Choice& cho
     return {sum.damage / SAMPLES, sum.healing / SAMPLES, sum.hindrance / SAMPLES};
 }
 
-double threat_of(const Fighter& enemy, const Actor& target) {
+Threat threat_of(const Fighter& enemy, const Actor& target) {
     const auto strength = static_cast<double>(enemy->stats.get("STR", enemy->atk));
-    double blow = std::max(1.0, 5 + strength - std::floor(static_cast<double>(target.stats["DEF"]) / 3));
-    for (const AbilityPtr& spell : enemy->magic) {
-        blow = std::max(blow, static_cast<double>(spell->facts().damage + enemy->stats["INT"] / 3));
+    const double crits = 1 + static_cast<double>(enemy->stats["LCK"]) / 100;
+    const double attack = std::max(1.0, crits * (5 + strength) - static_cast<double>(target.stats["DEF"]) / 3);
+    double worst = attack, abilities = 0;
+    for (const auto* list : {&enemy->magic, &enemy->skills}) {
+        for (const AbilityPtr& ability : *list) {
+            const double spell = static_cast<double>(ability->facts().damage + enemy->stats["INT"] / 3);
+            const double blow = ability->facts().damage > 0 ? spell : attack;
+            worst = std::max(worst, blow);
+            abilities += blow / static_cast<double>(enemy->magic.size() + enemy->skills.size());
+        }
     }
-    return blow;
+    if (abilities == 0) return {worst, attack};
+    const double share =
+        static_cast<double>(enemy.is_boss() ? balance::BOSS_USES_ABILITY : balance::MONSTER_USES_ABILITY) / 100;
+    return {worst, share * abilities + (1 - share) * attack};
 }
 
 Outlook outlook(const Player& player, const Monster& monster, int number) {
@@ -54,7 +65,7 @@ Outlook outlook(const Player& player, const Monster& monster, int number) {
     hero->mp = hero->max_mp;
     const Fighter* me = fighters.add(Fighter(hero, {.id = hero->id, .hp = hero->max_hp, .mp = hero->max_mp}));
     const Fighter* enemy = fighters.add(Fighter(monster));
-    if (!me || !enemy) return {1e9, 1e9};
+    if (!me || !enemy) return {1e9, 1e9, 1e9};
 
     // The best that he can do again and again.
     Random random(1);
@@ -63,7 +74,9 @@ Outlook outlook(const Player& player, const Monster& monster, int number) {
     for (const auto* list : {&hero->magic, &hero->skills}) {
         for (const AbilityPtr& ability : *list) {
             if (ability->facts().passive || ability->facts().cost > hero->mp) continue;
-            const double damage = worth_of(fighters, *me, choice_of(*ability), random).damage;
+            const Choice choice = choice_of(*ability);
+            const double damage =
+                worth_of(fighters, *me, choice, random).damage / static_cast<double>(1 + charge_turns(*me, choice));
             const double uses = ability->facts().cost > 0
                                     ? static_cast<double>(hero->mp) / static_cast<double>(ability->facts().cost)
                                     : 1000;
@@ -78,7 +91,8 @@ Outlook outlook(const Player& player, const Monster& monster, int number) {
     // While he beats one after the other, fewer and fewer strike.
     const double blows = turns * number * (number + 1) / 2;
     const auto health = static_cast<double>(hero->max_hp);
-    return {turns * number, blows * threat_of(*enemy, *hero) / health};
+    const double blow = threat_of(*enemy, *hero).usual;
+    return {turns * number, blow, blows * blow / health};
 }
 
 } // namespace qm

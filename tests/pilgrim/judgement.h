@@ -16,12 +16,16 @@ struct Worth {
 };
 Worth worth_of(const Fighters& fighters, const Fighter& actor, const Choice& choice, Random& random);
 
-// What one turn of this enemy costs the target, more or less.
-double threat_of(const Fighter& enemy, const Actor& target);
+// What one turn of this enemy may cost the target, and what it costs him on the average.
+struct Threat {
+    double worst = 0, usual = 0;
+};
+Threat threat_of(const Fighter& enemy, const Actor& target);
 
-// The outlook of a fight between him alone and so many of these, with the potions that he carries.
+// What a fight between him alone and so many of these would be like, if he came rested.
 struct Outlook {
     double turns = 0;   // that he needs
+    double blow = 0;    // what each turn of one enemy takes
     double suffers = 0; // as a share of his hit points
 };
 Outlook outlook(const Player& player, const Monster& monster, int number = 1);

@@ -2,6 +2,7 @@
 // by keys alone, on a clock that runs as fast as the machine can.
 //
 //   build/tests/pilgrim --class Mage --seed 3       prints the diary and the figures of one pilgrimage
+//     --party N             so many of them together, each of another class
 //     --until story_c       ends with that quest
 //     --hours N             gives up after so many played hours (30)
 //     --pictures FOLDER     keeps a picture of each stage
@@ -12,6 +13,7 @@
 #include <list>
 
 #include "base/log.h"
+#include "base/text.h"
 #include "pilgrim/journey.h"
 #include "server/table.h"
 
@@ -21,7 +23,7 @@ namespace {
 struct Plan {
     std::string jobclass = "Warrior", until = "story_o", pictures;
     std::uint64_t seed = 1;
-    int hours = 30;
+    int party = 1, hours = 30;
 };
 
 Plan read_plan(int count, char** words) {
@@ -32,14 +34,20 @@ Plan read_plan(int count, char** words) {
         if (key == "--until") plan.until = value;
         if (key == "--pictures") plan.pictures = value;
         if (key == "--seed") plan.seed = std::strtoull(words[i + 1], nullptr, 10);
+        if (key == "--party") plan.party = std::clamp(std::atoi(words[i + 1]), 1, 6);
         if (key == "--hours") plan.hours = std::atoi(words[i + 1]);
     }
     return plan;
 }
 
 struct Pilgrim {
-    Pilgrim(Guest& guest, asio::io_context& io, const Atlas& atlas, const Plan& plan)
-        : body(guest, io), diary(body, plan.pictures, false), fencer(body), journey(body, atlas, diary, fencer) {}
+    Pilgrim(Guest& guest, asio::io_context& io, const Atlas& atlas, const Plan& plan, Fellowship& fellows)
+        : body(guest, io),
+          diary(body, plan.pictures, !fellows.members.empty()),
+          fencer(body),
+          journey(body, atlas, diary, fencer, fellows) {
+        fellows.members.push_back(&body);
+    }
 
     Body body;
     Diary diary;
@@ -47,34 +55,55 @@ struct Pilgrim {
     Journey journey;
 };
 
+// He himself, then the others.
+std::vector<std::string> classes_of(const Plan& plan) {
+    std::vector<std::string> classes{plan.jobclass};
+    for (const char* other : {"Cleric", "Warrior", "Mage", "Thief", "Archer", "Beast Master"}) {
+        if (other != plan.jobclass) classes.emplace_back(other);
+    }
+    classes.resize(static_cast<std::size_t>(plan.party));
+    return classes;
+}
+
 int play(const Plan& plan) {
     // Characters are saved after every fight, and a disk would set the pace.
     if (fs::exists("/dev/shm")) setenv("TMPDIR", "/dev/shm", 0);
     Playground ground;
     ground.table().server->random = Random(plan.seed);
     ground.play_unseen(Body::FRAME);
-    ground.register_with({{"jobclass", plan.jobclass}});
-    Guest& guest = ground.join("Pilgrim");
-    guest.net().seed(plan.seed);
 
     asio::io_context io;
-    const Atlas atlas(guest.context().assets);
-    Pilgrim pilgrim(guest, io, atlas, plan);
+    std::optional<Atlas> atlas;
+    Fellowship fellows;
+    std::list<Pilgrim> pilgrims;
     bool arrived = false;
     std::exception_ptr failure;
-    asio::co_spawn(io, pilgrim.fencer.stand_ready(), [&](std::exception_ptr error) { failure = error; });
-    asio::co_spawn(io, pilgrim.journey.go_on_until(plan.until), [&](std::exception_ptr error) {
+    const auto ends = [&](std::exception_ptr error) { failure = error; };
+    for (const std::string& jobclass : classes_of(plan)) {
+        ground.register_with({{"jobclass", jobclass}});
+        Guest& guest = ground.join(replace_all(jobclass, " ", ""));
+        guest.net().seed(plan.seed + pilgrims.size());
+        if (!atlas) atlas.emplace(guest.context().assets);
+        Pilgrim& pilgrim = pilgrims.emplace_back(guest, io, *atlas, plan, fellows);
+        asio::co_spawn(io, pilgrim.fencer.stand_ready(), ends);
+    }
+    Pilgrim& leader = pilgrims.front();
+    asio::co_spawn(io, leader.journey.go_on_until(plan.until), [&](std::exception_ptr error) {
         failure = error;
         arrived = !error;
     });
+    for (Pilgrim& other : pilgrims) {
+        if (&other != &leader) asio::co_spawn(io, other.journey.follow(), ends);
+    }
+
     const auto started = std::chrono::steady_clock::now();
-    while (!arrived && !failure && pilgrim.diary.figures().played < std::chrono::hours(plan.hours)) {
+    while (!arrived && !failure && leader.diary.figures().played < std::chrono::hours(plan.hours)) {
         ground.pass(Body::FRAME);
-        pilgrim.body.ring();
+        for (Pilgrim& pilgrim : pilgrims) pilgrim.body.ring();
         io.restart();
         io.poll();
     }
-    const Diary::Figures figures = pilgrim.diary.figures();
+    const Diary::Figures figures = leader.diary.figures();
     const std::chrono::duration<double, std::ratio<60>> real = std::chrono::steady_clock::now() - started;
     const double hours = std::chrono::duration<double, std::ratio<3600>>(figures.played).count();
     fmt::print(
@@ -86,7 +115,9 @@ int play(const Plan& plan) {
     try {
         if (failure) std::rethrow_exception(failure);
     } catch (const std::exception& error) {
-        fmt::print("{}\n", error.what());
+        const Place place = leader.body.place();
+        fmt::print("{}\nHe stands on {} ({}, {}) and reads: {}\n", error.what(), place.map.text(), place.tile.x,
+                   place.tile.y, join(leader.body.guest().texts(), " | "));
     }
     return arrived ? 0 : 1;
 }

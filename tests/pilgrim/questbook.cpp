@@ -31,6 +31,16 @@ std::int64_t Questbook::wanted(std::string_view monster, Asker asker) {
     return most;
 }
 
+bool Questbook::is_next(std::string_view boss) {
+    const QuestLog& log = body_.net().panels().quests;
+    for (const QuestProgress& progress : log.active()) { // in the order of the story
+        const Quest quest = log.described(progress.quest_id);
+        if (!quest.is_story() || progress.completed) continue;
+        return std::ranges::find(quest.goals, boss, &KillGoal::monster) != quest.goals.end();
+    }
+    return false;
+}
+
 asio::awaitable<void> Questbook::visit_giver() {
     co_await traveller_.speak_to(GIVER);
     co_await body_.wait(500ms);

@@ -19,6 +19,8 @@ public:
     enum class Asker { anybody, story };
     std::int64_t wanted(std::string_view monster, Asker asker = Asker::anybody);
     bool has_done(std::string_view quest);
+    // Whether the story has come to this boss: all that it asked for before is done.
+    bool is_next(std::string_view boss);
     // Is told of each quest that was turned in.
     std::function<void(const Quest&)> on_done;
 

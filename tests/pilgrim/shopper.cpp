@@ -15,11 +15,10 @@ asio::awaitable<void> Shopper::leave() {
 
 asio::awaitable<void> Shopper::sleep() {
     co_await traveller_.speak_to("Hesta");
-    co_await body_.press(Key('y'));
-    co_await body_.wait(500ms);
-    if (body_.guest().grip() == Grip::modal && body_.net().panels().inn.rests == 0) co_await body_.press(Key('y'));
+    // Yes to the bed, to the priest if he comes, and then to the line that says how one has slept.
     for (int i = 0; i < 100 && body_.guest().grip() >= Grip::halts; ++i) {
         co_await body_.press(body_.guest().grip() == Grip::modal ? Key('y') : Key::enter);
+        co_await body_.wait(200ms);
     }
 }
 
@@ -42,10 +41,6 @@ Shopper::Offer Shopper::best_offer(const Monster& against, std::int64_t gold) {
         }
     }
     return best;
-}
-
-bool Shopper::wants_gear(const Monster& against, std::int64_t reserve) {
-    return best_offer(against, body_.me().gold - reserve).item != nullptr;
 }
 
 asio::awaitable<void> Shopper::buy_gear(Monster against, std::int64_t reserve) {

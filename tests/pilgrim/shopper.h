@@ -19,8 +19,6 @@ public:
     asio::awaitable<void> sell_loot();
     // The gear that helps him most against this monster, for all his gold but the reserve.
     asio::awaitable<void> buy_gear(Monster against, std::int64_t reserve);
-    // Whether it would find something.
-    bool wants_gear(const Monster& against, std::int64_t reserve);
     // Until he has so many, or no gold but the reserve.
     asio::awaitable<void> stock_up(std::string item, std::int64_t number, std::int64_t reserve);
     // What he needs for his work isn't loot.

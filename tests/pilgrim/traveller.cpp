@@ -52,7 +52,7 @@ asio::awaitable<void> Traveller::leave_pad() {
     const Tile here = body_.place().tile;
     for (const Tile tile : neighbours(here)) {
         if (body_.world().ground().blocked(tile)) continue;
-        co_await step_towards({tile});
+        co_await step_towards(tile);
         break;
     }
 }
@@ -99,7 +99,8 @@ asio::awaitable<void> Traveller::face(Place place) {
             throw Stuck(fmt::format("nobody can face {} ({}, {})", place.map.text(), place.tile.x, place.tile.y));
         }
         const std::array<Tile, 4> beside = neighbours(place.tile);
-        co_await go_to(place.map, {beside.begin(), beside.end()});
+        const std::vector<Tile> goals(beside.begin(), beside.end());
+        co_await go_to(place.map, goals);
         co_await body_.wait(350ms); // the last step
         body_.walk(direction(body_.place().tile, place.tile));
         co_await body_.wait(Body::KEYSTROKE);
