@@ -9,8 +9,9 @@ namespace {
 
 using Names = std::set<std::string, std::less<>>;
 
-// What can be bought, gathered or won.
-Names found(const World& world) {
+} // namespace
+
+Names things_found(const World& world) {
     Names had;
     for (const Person& person : world.people()) had.insert(person.wares.begin(), person.wares.end());
     for (const auto& [id, map] : world.maps())
@@ -29,10 +30,8 @@ Names found(const World& world) {
     return had;
 }
 
-} // namespace
-
 void check_materials(const World& world, Report& report) {
-    Names had = found(world);
+    Names had = things_found(world);
     const auto covered = [&](const qm::Ingredient& need) {
         return std::any_of(need.names.begin(), need.names.end(),
                            [&](const std::string& item) { return had.contains(item); });

@@ -92,11 +92,16 @@ private:
     mutable std::map<std::string, paint::Canvas> sheets_; // read when they are first needed
 };
 
+// What can be bought, gathered or won.
+std::set<std::string, std::less<>> things_found(const World& world);
+
 void check_pictures(const World& world, Report& report);  // of the maps, and the size of all others
 void check_ways(const World& world, Report& report);      // pads, links, and what can be reached
 void check_people(const World& world, Report& report);    // who stands where and sells what
 void check_monsters(const World& world, Report& report);  // where they live, what they can do and drop
 void check_materials(const World& world, Report& report); // recipes that nobody can follow
+void check_trade(const World& world, Report& report);     // recipes that make gold from nothing
+void check_professions(const World& world, Report& report); // those that nobody can begin
 void check_abilities(const World& world, Report& report); // what the skills do, and how it looks
 void check_files(const World& world, Report& report);     // sounds, fonts and tables
 

@@ -46,12 +46,12 @@ object& person(value& people, std::string_view name) {
     throw std::out_of_range(std::string(name));
 }
 
-void forget_ore(Files& data, std::string_view ore) {
+void replace_in_maps(Files& data, std::string_view word, std::string_view instead) {
     const auto files = data.all();
     for (const auto& [name, text] : files) {
         if (!name.starts_with("maps/")) continue;
         std::string changed = text;
-        for (std::size_t at; (at = changed.find(ore)) != changed.npos;) changed.replace(at, ore.size(), "Copper Ore");
+        for (std::size_t at; (at = changed.find(word)) != changed.npos;) changed.replace(at, word.size(), instead);
         data.replace(name, changed);
     }
 }
@@ -129,7 +129,18 @@ const Damage DAMAGES[] = {
                 [](value& monsters) { monsters.at("Slime").at("drops").at(0).at("item").at("price") = 999; });
      },
      "Slime drops a Wax unlike that of the catalogue"},
-    {"a material without a source", [](Files& data) { forget_ore(data, "Tin Ore"); }, "needs Tin Ore"},
+    {"a material without a source", [](Files& data) { replace_in_maps(data, "Tin Ore", "Copper Ore"); },
+     "needs Tin Ore"},
+    {"a shop whose wares are worth more once they are put together",
+     [](Files& data) {
+         change(data, "npcs.json", [](value& people) {
+             for (const char* ware : {"Iron Ingot", "Iron Plate", "Hardwood Plank"})
+                 person(people, "Corl").at("inventory").as_array().emplace_back(ware);
+         });
+     },
+     "whoever buys the materials of Iron Longsword and sells it makes gold from nothing"},
+    {"a world without ore", [](Files& data) { replace_in_maps(data, R"("skill":"Mining")", R"("skill":"Fishing")"); },
+     "nobody can begin with Mining"},
     {"a sheet of the wrong size",
      [](Files& data) { data.replace("npcs/smith.png", paint::png(paint::Canvas(256, 192))); },
      "npcs/smith.png has 256 x 192 pixels instead of 256 x 256"},

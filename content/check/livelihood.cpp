@@ -1,0 +1,99 @@
+#include <algorithm>
+#include <map>
+
+#include "check/world.h"
+#include "model/item_catalogue.h"
+#include "rules/gathering.h"
+#include "rules/professions.h"
+#include "rules/recipes.h"
+
+namespace check {
+namespace {
+
+// In halves of a gold piece, since shops pay half the price.
+using Costs = std::map<std::string, long, std::less<>>;
+
+long earned_by(std::string_view item) {
+    const qm::Item* known = qm::catalogue_item(item);
+    return known ? 2 * (known->price / 2) : 0;
+}
+
+// What the materials cost at least. Nothing when one of them can't be had for gold.
+std::optional<long> cost_of(const qm::Recipe& recipe, const Costs& costs) {
+    long sum = 0;
+    for (const qm::Ingredient& need : recipe.ingredients) {
+        std::optional<long> least;
+        for (const std::string& name : need.names)
+            if (const auto known = costs.find(name); known != costs.end())
+                least = std::min(least.value_or(known->second), known->second);
+        if (!least) return std::nullopt;
+        sum += *least * need.quantity;
+    }
+    return sum;
+}
+
+// Whether somebody who has only just begun can do any of it. Whoever has begun gets further by doing it again.
+bool is_for_beginners(std::string_view profession, const World& world, const std::set<std::string, std::less<>>& had) {
+    const qm::Practice& practice = *qm::practice_of(profession);
+    if (practice.gathers()) {
+        for (const auto& [id, map] : world.maps())
+            for (const auto& [x, y, cell] : map.document.interactive())
+                if (const qm::NodeCell* node = cell.node();
+                    node && qm::practice_of(node->skill) == &practice && qm::yield_of(*node, practice).least_level <= 1)
+                    return true;
+        return false;
+    }
+    return std::ranges::any_of(qm::recipes_of(profession), [&](const qm::Recipe& recipe) {
+        return qm::level_range_of(recipe).low <= 1 &&
+               std::ranges::all_of(recipe.ingredients, [&](const qm::Ingredient& need) {
+                   return std::ranges::any_of(need.names, [&](const std::string& name) { return had.contains(name); });
+               });
+    });
+}
+
+} // namespace
+
+void check_trade(const World& world, Report& report) {
+    Costs costs;
+    for (const Person& person : world.people())
+        for (const std::string& ware : person.wares)
+            if (const qm::Item* item = qm::catalogue_item(ware)) costs[ware] = 2 * item->price;
+    std::set<std::string> told;
+    for (bool cheaper = true; cheaper;) {
+        cheaper = false;
+        for (const char* profession : {"Smithing", "Crafting", "Cooking"})
+            for (const qm::Recipe& recipe : qm::recipes_of(profession)) {
+                const std::optional<long> cost = cost_of(recipe, costs);
+                if (!cost) continue;
+                long earned = earned_by(recipe.item);
+                for (const auto& [item, quantity] : recipe.byproducts) earned += earned_by(item) * quantity;
+                if (earned > *cost && told.insert(recipe.item).second)
+                    report.add("whoever buys the materials of ", recipe.item, " and sells it makes gold from nothing");
+                const auto [known, is_new] = costs.try_emplace(recipe.item, *cost);
+                if (!is_new && *cost >= known->second) continue;
+                known->second = *cost;
+                cheaper = told.size() < 100; // else it could go on for ever
+            }
+    }
+}
+
+void check_professions(const World& world, Report& report) {
+    std::set<std::string, std::less<>> had = things_found(world);
+    std::set<std::string_view> begun;
+    for (std::size_t before = 1; before != begun.size();) {
+        before = begun.size();
+        for (const std::string_view profession : qm::SKILLS) {
+            if (begun.contains(profession) || !is_for_beginners(profession, world, had)) continue;
+            begun.insert(profession);
+        }
+        for (const std::string_view profession : begun)
+            for (const qm::Recipe& recipe : qm::recipes_of(profession)) {
+                had.insert(recipe.item);
+                for (const auto& [item, quantity] : recipe.byproducts) had.insert(item);
+            }
+    }
+    for (const std::string_view profession : qm::SKILLS)
+        if (!begun.contains(profession)) report.add("nobody can begin with ", profession);
+}
+
+} // namespace check
