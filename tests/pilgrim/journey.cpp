@@ -203,7 +203,8 @@ bool Journey::is_fit_for(const Aim& aim) {
     for (Body* fellow : fellows_.members) {
         health = std::min(health, static_cast<double>(fellow->me().hp) / static_cast<double>(fellow->me().max_hp));
     }
-    if (aim.lair) return health > 0.9 && belongings_.count("Potion") >= aim.potions;
+    // Somebody will stop him on the way to a boss. That alone is no reason to turn back.
+    if (aim.lair) return health > 0.5 && 4 * belongings_.count("Potion") >= 3 * aim.potions;
     return health > std::min(0.9, 1.3 * aim.suffers + 0.2);
 }
 
