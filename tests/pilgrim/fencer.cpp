@@ -98,71 +98,74 @@ asio::awaitable<void> Fencer::go_to_entry(std::string text) {
     }
 }
 
-Choice Fencer::choose(const Battle& battle) {
-    const Fighters& fighters = battle.fighters();
-    const Fighter& me = battle.menu()->actor();
-    const FighterList enemies = fighters.living_enemies();
-    const auto party = static_cast<double>(fighters.living_members().size());
-    const bool boss = std::ranges::any_of(enemies, [](const Fighter* enemy) { return enemy->is_boss(); });
-
-    double threat = 0, enemy_hp = 0;
-    for (const Fighter* enemy : enemies) {
-        threat += threat_of(*enemy, *me).worst / party;
-        enemy_hp += static_cast<double>((*enemy)->hp);
+// What he has to weigh.
+struct Fencer::Situation {
+    Situation(const Fighters& all, const Fighter& me) : fighters(all), actor(me), patient(&me) {
+        const FighterList members = fighters.living_members();
+        for (const Fighter* enemy : fighters.living_enemies()) {
+            threat += threat_of(*enemy, *me).worst / static_cast<double>(members.size());
+            enemy_hp += static_cast<double>((*enemy)->hp);
+            with_boss |= enemy->is_boss();
+        }
+        for (const Fighter* member : members) {
+            if ((*member)->hp * (*patient)->max_hp < (*patient)->hp * (*member)->max_hp) patient = member;
+        }
+        in_danger = static_cast<double>((*patient)->hp) <= threat * 1.25;
     }
 
-    std::vector<Choice> choices{{.type = ActionType::attack, .target_group = "enemy"}};
-    for (const auto* list : {&me->magic, &me->skills}) {
+    const Fighters& fighters;
+    const Fighter& actor;
+    double threat = 0;   // that a round may cost a member
+    double enemy_hp = 0; // of all of them
+    bool with_boss = false;
+    const Fighter* patient; // the member who is worst off
+    bool in_danger = false; // he may not live to see the next turn; who drinks sooner never gets to strike
+};
+
+std::vector<Choice> Fencer::options(const Fighter& actor) {
+    std::vector<Choice> all{{.type = ActionType::attack, .target_group = "enemy"}};
+    for (const auto* list : {&actor->magic, &actor->skills}) {
         for (const AbilityPtr& ability : *list) {
-            if (!ability->facts().passive && refusal(*me, *ability).empty()) choices.push_back(choice_of(*ability));
+            if (!ability->facts().passive && refusal(*actor, *ability).empty()) all.push_back(choice_of(*ability));
         }
     }
-    if (me.id() == body_.me().id) {
-        for (const StackedItem& stack : body_.me().inventory.stacks) {
-            const Item& item = stack.item;
-            if (!is_usable_in_battle(item) || !refusal(item).empty()) continue;
-            choices.push_back({.type = ActionType::item, .name = item.name, .target_group = "ally"});
-        }
+    if (actor.id() != body_.me().id) return all; // nobody reaches into another one's bag
+    for (const StackedItem& stack : body_.me().inventory.stacks) {
+        if (!is_usable_in_battle(stack.item) || !refusal(stack.item).empty()) continue;
+        all.push_back({.type = ActionType::item, .name = stack.item.name, .target_group = "ally"});
     }
+    return all;
+}
 
-    // Who is worst off, and whether he may not live to see the next turn.
-    const Fighter* patient = &me;
-    for (const Fighter* member : fighters.living_members()) {
-        if ((*member)->hp * (*patient)->max_hp < (*patient)->hp * (*member)->max_hp) patient = member;
+double Fencer::weigh(const Situation& now, Choice choice) {
+    const Fighter& target = *now.fighters.find(choice.target_id);
+    const Item* item = item_for(now.actor, choice);
+    if (item && !refusal(*item, *target).empty()) return -1;
+    if (item && item->type == "revive") return 3 * now.threat;
+    if (item && item->type == "mana") {
+        return now.with_boss && 4 * now.actor->mp < now.actor->max_mp && !now.in_danger ? now.threat : -1;
     }
-    const auto left = static_cast<double>((*patient)->hp);
-    const bool in_danger = left <= threat * 1.25; // who drinks sooner never gets to strike
+    if (!item) choice.boost = std::min(now.actor.boost_points, balance::MOST_BOOST);
+    const Worth gain = worth_of(now.fighters, now.actor, choice, random_);
+    // What heals less than the next blow takes only puts off the end.
+    const bool saves = now.in_danger && &target == now.patient && gain.healing > 0.7 * now.threat;
+    if (item) return saves ? 6 * gain.healing : -1;
 
-    Choice best = choices.front();
-    best.target_id = enemies.empty() ? "" : enemies.front()->id();
-    double best_worth = -1e9;
-    for (const Choice& option : choices) {
-        const Ability* ability = me.ability_for(option);
-        const double cost = ability ? static_cast<double>(ability->facts().cost) : 0;
-        for (const Fighter* target : candidates(fighters, me, option)) {
-            Choice choice = option;
+    const Ability* ability = now.actor.ability_for(choice);
+    const double price = ability ? static_cast<double>(ability->facts().cost) * (now.with_boss ? 0.3 : 1.0) : 0;
+    const double ends_it = gain.damage >= now.enemy_hp ? 1000 : 0;
+    return gain.damage / static_cast<double>(1 + charge_turns(now.actor, choice)) + ends_it +
+           (saves ? 6 * gain.healing : 0) + 0.5 * now.threat * std::min(2.0, gain.hindrance) - price;
+}
+
+Choice Fencer::choose(const Battle& battle) {
+    const Situation now(battle.fighters(), battle.menu()->actor());
+    Choice best;
+    double most = -1e9;
+    for (Choice choice : options(now.actor)) {
+        for (const Fighter* target : candidates(now.fighters, now.actor, choice)) {
             choice.target_id = target->id();
-            const Item* item = item_for(me, choice);
-            if (item && !refusal(*item, **target).empty()) continue;
-            double worth = 0;
-            if (item && item->type == "revive") {
-                worth = 3 * threat;
-            } else if (item && item->type == "mana") {
-                worth = boss && 4 * me->mp < me->max_mp && !in_danger ? threat : -1;
-            } else {
-                choice.boost = item ? 0 : std::min(me.boost_points, balance::MOST_BOOST);
-                const Worth gain = worth_of(fighters, me, choice, random_);
-                const auto turns = static_cast<double>(1 + charge_turns(me, choice));
-                const double fatal = gain.damage >= enemy_hp ? 1000 : 0;
-                const double healed = target == patient && in_danger && gain.healing > threat * 0.7 ? gain.healing : 0;
-                worth = gain.damage / turns + fatal + 6 * healed + 0.5 * threat * std::min(2.0, gain.hindrance) -
-                        cost * (boss ? 0.3 : 1.0);
-                if (item && healed == 0) worth = -1;
-            }
-            if (worth > best_worth) best_worth = worth, best = choice;
-            if (!ability || !reach_of(ability->facts().target_group).needs_target()) {
-                if (option.type != ActionType::attack && !item) break; // it meets them all
-            }
+            if (const double worth = weigh(now, choice); worth > most) most = worth, best = choice;
         }
     }
     return best;

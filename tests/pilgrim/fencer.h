@@ -32,6 +32,10 @@ private:
     asio::awaitable<void> fight();
     asio::awaitable<void> take_turn();
     asio::awaitable<void> go_to_entry(std::string text);
+
+    struct Situation;
+    std::vector<Choice> options(const Fighter& actor);
+    double weigh(const Situation& now, Choice choice);
     Choice choose(const Battle& battle);
 
     Body& body_;

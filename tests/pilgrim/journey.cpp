@@ -16,7 +16,7 @@ constexpr double BEARABLE = 0.75; // share of the hit points that a fight may co
 constexpr double SEARCH = 10, TURN = 4, MAP = 20, BED_AND_SHOPS = 60;
 constexpr double ALSO_ASKED_FOR = 1.2; // worth so much more
 constexpr double POTION = 50;
-constexpr std::int64_t MOST_POTIONS = 40;
+constexpr std::int64_t MOST_POTIONS = 60;
 constexpr std::int64_t BED = 25, ENOUGH_FOR_TOOLS = 800; // gold
 
 const MapId TOWN("wendlemoor");

@@ -1,7 +1,9 @@
 // Plays the game from the first login to the end of its story, as people do: a whole client against the real server,
 // by keys alone, on a clock that runs as fast as the machine can.
 //
-//   build/tests/pilgrim --class Mage --seed 3       prints the diary and the figures of one pilgrimage
+//   build/tests/pilgrim --class Mage --seed 3       prints the diary and the figures of one pilgrimage. The seed is
+//   that
+//                         of fights and loot; what a level brings is drawn anew each time
 //     --party N             so many of them together, each of another class
 //     --until story_c       ends with that quest
 //     --hours N             gives up after so many played hours (30)
@@ -12,7 +14,7 @@
 #include <cstdlib>
 #include <list>
 
-#include "base/log.h"
+#include "app/client_context.h"
 #include "base/text.h"
 #include "pilgrim/journey.h"
 #include "server/table.h"
