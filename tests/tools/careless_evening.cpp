@@ -1,5 +1,7 @@
 #include "tools/careless_evening.h"
 
+#include <fmt/format.h>
+
 #include <algorithm>
 #include <cmath>
 

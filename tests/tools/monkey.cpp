@@ -3,6 +3,7 @@
 // Players who do everything wrong, on one server. Ends with 1 when something happens that must never happen, and names
 // the seed, which repeats it. The last words of the diary are those of the step before. --until breaks the evening off
 // behind a step; QM_PHOTOGRAPHS then names a folder for what everybody saw. --log adds the end of the log to either.
+#include <fmt/format.h>
 #include <sys/random.h>
 #include <unistd.h>
 

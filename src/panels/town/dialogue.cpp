@@ -7,6 +7,7 @@
 #include "play/play.h"
 #include "ui/presses.h"
 #include "world/townspeople.h"
+#include "world/world.h"
 
 namespace qm {
 namespace {

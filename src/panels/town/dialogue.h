@@ -3,6 +3,7 @@
 #include <cstdint>
 #include <string>
 
+#include "model/map_id.h"
 #include "play/panel.h"
 #include "ui/yes_no.h"
 
