@@ -75,9 +75,9 @@ void GameServer::put_away(PlayerRecord& player, Moment now) {
     accrue_time_played(player, now);
     save(player, now);
     store.save(player, now.tick);
-    const PlayerQuestState quests = quest_state_of(player, now);
+    const PlayerQuestState state = quest_state_of(player, now);
     log_line("[SAVE] {} map={} pos=({},{}) hp={} mp={} quests active={} completed={}", player.name(), player.map(),
-             player.x(), player.y(), player.hp(), player.whole("mp"), quests.active.size(), quests.completed.size());
+             player.x(), player.y(), player.hp(), player.whole("mp"), state.active.size(), state.completed.size());
 }
 
 void GameServer::save_changed(Tick now) {
