@@ -1,9 +1,8 @@
 // Plays the game from the first login to the end of its story, as people do: a whole client against the real server,
 // by keys alone, on a clock that runs as fast as the machine can.
 //
-//   build/tests/pilgrim --class Mage --seed 3       prints the diary and the figures of one pilgrimage. The seed is
-//   that
-//                         of fights and loot; what a level brings is drawn anew each time
+//   build/tests/pilgrim --class Mage --seed 3       prints the diary and the figures of one pilgrimage. The same
+//                                                   seed brings the same one
 //     --party N             so many of them together, each of another class
 //     --until story_c       ends with that quest
 //     --hours N             gives up after so many played hours (30)
@@ -17,7 +16,7 @@
 #include "app/client_context.h"
 #include "base/text.h"
 #include "pilgrim/journey.h"
-#include "server/table.h"
+#include "tools/seeded_chance.h"
 
 namespace qm {
 namespace {
@@ -70,8 +69,8 @@ std::vector<std::string> classes_of(const Plan& plan) {
 int play(const Plan& plan) {
     // Characters are saved after every fight, and a disk would set the pace.
     if (fs::exists("/dev/shm")) setenv("TMPDIR", "/dev/shm", 0);
+    const SeededChance chance(plan.seed);
     Playground ground;
-    ground.table().server->random = Random(plan.seed);
     ground.play_unseen(Body::FRAME);
 
     asio::io_context io;
@@ -84,7 +83,6 @@ int play(const Plan& plan) {
     for (const std::string& jobclass : classes_of(plan)) {
         ground.register_with({{"jobclass", jobclass}});
         Guest& guest = ground.join(replace_all(jobclass, " ", ""));
-        guest.net().seed(plan.seed + pilgrims.size());
         if (!atlas) atlas.emplace(guest.context().assets);
         Pilgrim& pilgrim = pilgrims.emplace_back(guest, io, *atlas, plan, fellows);
         asio::co_spawn(io, pilgrim.fencer.stand_ready(), ends);

@@ -4,41 +4,12 @@
 // the seed, which repeats it. The last words of the diary are those of the step before. --until breaks the evening off
 // behind a step; QM_PHOTOGRAPHS then names a folder for what everybody saw. --log adds the end of the log to either.
 #include <fmt/format.h>
-#include <sys/random.h>
-#include <unistd.h>
 
-#include <cstring>
 #include <deque>
 #include <iostream>
 
-#include "base/files.h"
 #include "tools/careless_evening.h"
-
-namespace {
-
-// What the game's own thread draws. The others only name drafts of files, and hash passwords.
-thread_local std::mt19937_64* chance = nullptr;
-
-void draw_bytes(unsigned char* bytes, std::size_t count) {
-    if (!chance) {
-        if (getentropy(bytes, count) != 0) std::abort();
-        return;
-    }
-    for (std::size_t i = 0; i < count; ++i) bytes[i] = static_cast<unsigned char>((*chance)());
-}
-
-} // namespace
-
-// Whatever the game takes from the system's chance comes from the seed instead: these stand before the libraries' own.
-extern "C" int RAND_bytes(unsigned char* bytes, int count) {
-    draw_bytes(bytes, static_cast<std::size_t>(count));
-    return 1;
-}
-std::random_device::result_type std::random_device::_M_getval() {
-    result_type value;
-    draw_bytes(reinterpret_cast<unsigned char*>(&value), sizeof value);
-    return value;
-}
+#include "tools/seeded_chance.h"
 
 namespace qm {
 namespace {
@@ -70,8 +41,7 @@ Wish read_wish(int count, char** words) {
 
 // Says whether all went well.
 bool spend(std::uint64_t seed, const Wish& wish) {
-    std::mt19937_64 seeded(seed);
-    chance = &seeded;
+    std::optional<SeededChance> chance(seed);
     std::deque<std::string> last;
     const auto note = [&](std::string_view line) {
         if (wish.diary) std::cout << line << "\n" << std::flush;
@@ -94,7 +64,7 @@ bool spend(std::uint64_t seed, const Wish& wish) {
         for (const std::string& line : evening->last_logged(std::size_t(wish.log))) std::cout << line << "\n";
     }
     evening.reset();
-    chance = nullptr;
+    chance.reset();
     if (fault.empty()) return true;
     std::cout << fmt::format("{}\n\nseed {} fails: {}\n", fmt::join(last, "\n"), seed, fault) << std::flush;
     return false;
@@ -106,13 +76,8 @@ bool spend(std::uint64_t seed, const Wish& wish) {
 int main(int count, char** words) {
     try {
         const qm::Wish wish = qm::read_wish(count, words);
-        // Two that play the same evening at once would meet in the same folders.
-        const qm::fs::path own = qm::fs::temp_directory_path() / fmt::format("qm-monkey-{}", getpid());
-        qm::fs::create_directories(own);
-        setenv("TMPDIR", own.c_str(), 1);
         int failed = 0;
         for (int i = 0; i < wish.evenings; ++i) failed += !qm::spend(wish.seed + std::uint64_t(i), wish);
-        qm::fs::remove_all(own);
         return failed ? 1 : 0;
     } catch (const std::exception& error) {
         std::cerr << error.what() << "\n";
