@@ -44,8 +44,8 @@ install_packages() {
     [ "$(id -u)" = 0 ] || as_root=(sudo)
     "${as_root[@]}" apt-get update >"$log" 2>&1 || fail_to_fetch "the list of packages" "$log"
     "${as_root[@]}" env DEBIAN_FRONTEND=noninteractive apt-get install -y --no-install-recommends "${missing[@]}" \
-        >"$log" 2>&1 && return 0
-    ! grep -q 'Unable to fetch' "$log" || fail_to_fetch "some packages" "$log"
+        >>"$log" 2>&1 && return 0
+    ! grep -qE '(Unable|Failed) to fetch' "$log" || fail_to_fetch "some packages" "$log"
     fail "the packages could not be installed" "$log"
 }
 
