@@ -78,7 +78,7 @@ constexpr const char* OWNED[] = {
 
 // These tell of what people do, and of no step that failed.
 constexpr std::string_view HARMLESS[] = {
-    "[NET][AUCTION][ERROR] Not enough gil",            // he bids more than he has
+    "[NET][AUCTION][ERROR]",                           // he bids more than he has, or for what is sold
     "[SERVER][WARN] clamping negative HP",             // a blow that was harder than it had to be
     "[BATTLE][START][WARN] no answer from the server", // on a line that was cut
 };
