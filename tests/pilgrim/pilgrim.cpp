@@ -115,11 +115,15 @@ int play(const Plan& plan) {
     try {
         if (failure) std::rethrow_exception(failure);
     } catch (const std::exception& error) {
-        const Place place = leader.body.place();
-        fmt::print("{}\nHe stands on {} ({}, {}) and reads: {}\n", error.what(), place.map.text(), place.tile.x,
-                   place.tile.y, join(leader.body.guest().texts(), " | "));
+        fmt::print("{}\n", error.what());
     }
-    return arrived ? 0 : 1;
+    if (arrived) return 0;
+    for (Pilgrim& pilgrim : pilgrims) {
+        const Place place = pilgrim.body.place();
+        fmt::print("{} stands on {} ({}, {}) and reads: {}\n", pilgrim.body.me().name, place.map.text(), place.tile.x,
+                   place.tile.y, join(pilgrim.body.guest().texts(), " | "));
+    }
+    return 1;
 }
 
 } // namespace

@@ -2,7 +2,6 @@
 
 #include <fmt/format.h>
 
-#include "base/random.h"
 #include "world/monsters/paths.h"
 
 namespace qm {
@@ -17,7 +16,17 @@ Direction direction(Tile from, Tile to) {
 
 } // namespace
 
+asio::awaitable<void> Traveller::lay_all_aside() {
+    for (int i = 0; i < 20 && body_.guest().grip() >= Grip::halts; ++i) {
+        body_.walk(std::nullopt);
+        const bool is_line = body_.guest().grip() == Grip::halts;
+        co_await body_.press(is_line ? Key::enter : Key::escape);
+        if (body_.guest().grip() == Grip::modal) co_await body_.press(Key('n')); // the inn takes no other answer
+    }
+}
+
 asio::awaitable<bool> Traveller::step_towards(std::vector<Tile> goals) {
+    co_await lay_all_aside();
     const Place here = body_.place();
     const std::vector<Tile> way = way_to(body_.world().ground(), body_.world().map().document(), here.tile, goals);
     if (way.empty()) {
@@ -26,16 +35,18 @@ asio::awaitable<bool> Traveller::step_towards(std::vector<Tile> goals) {
         co_return body_.place() != here || std::ranges::find(goals, here.tile) != goals.end();
     }
     const Direction next = direction(here.tile, way.front());
+    const int before = body_.interruptions();
     if (body_.world().ground().blocked(way.front())) { // a closed door
         body_.walk(std::nullopt);
-        co_await body_.wait(400ms);
+        // Two who come together would else open and close it for each other for ever.
+        co_await body_.wait(400ms + random_.whole(0, 10) * Body::FRAME);
         body_.walk(next);
         co_await body_.wait(Body::KEYSTROKE);
         body_.walk(std::nullopt);
-        co_await body_.press(Key('e'));
+        const bool is_closed = body_.interruptions() == before && body_.world().ground().blocked(way.front());
+        if (is_closed) co_await body_.press(Key('e'));
         co_return true;
     }
-    const int before = body_.interruptions();
     body_.walk(next);
     constexpr auto LONGEST_STEP = 1s;
     const Tick begun = body_.now();
@@ -74,6 +85,7 @@ asio::awaitable<void> Traveller::go_to(MapId map) {
 }
 
 asio::awaitable<void> Traveller::go_to(MapId map, std::vector<Tile> goals) {
+    co_await lay_all_aside();
     const auto is_there = [&] {
         return body_.place().map == map && std::ranges::find(goals, body_.place().tile) != goals.end();
     };

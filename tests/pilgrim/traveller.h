@@ -2,6 +2,7 @@
 
 #include <stdexcept>
 
+#include "base/random.h"
 #include "pilgrim/atlas.h"
 #include "pilgrim/body.h"
 
@@ -31,9 +32,13 @@ public:
 
 private:
     asio::awaitable<void> leave_pad();
+    // A fight or a defeat may have left him with half of his keys pressed, and with a question that he never meant to
+    // hear. Nobody walks before that is gone.
+    asio::awaitable<void> lay_all_aside();
 
     Body& body_;
     const Atlas& atlas_;
+    Random random_; // his own
 };
 
 } // namespace qm
