@@ -1,9 +1,10 @@
 #include "base/system.h"
 
-#include <shlobj.h>
-
 #include "base/environment.h"
 #include "base/wide_windows.h"
+
+#include <shellapi.h>
+#include <shlobj.h>
 
 namespace qm {
 namespace {

@@ -1,6 +1,8 @@
 // Windows' own calls speak UTF-16, the programs UTF-8, and paths change from one to the other by themselves.
 #pragma once
 
+// The headers that this leaves out trust in words that the game has for itself: "far" and "near".
+#define WIN32_LEAN_AND_MEAN
 #include <windows.h>
 
 #include <filesystem>
