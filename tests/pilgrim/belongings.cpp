@@ -86,7 +86,7 @@ std::int64_t Belongings::count(std::string_view item) {
     return sum;
 }
 
-asio::awaitable<void> Belongings::use(std::string item) {
+asio::awaitable<void> Belongings::use(std::string_view item) {
     const std::vector<StackedItem>& stacks = body_.me().inventory.stacks;
     const auto stack = std::ranges::find_if(stacks, [&](const StackedItem& one) { return one.item.name == item; });
     if (stack == stacks.end()) co_return;
@@ -140,7 +140,7 @@ asio::awaitable<void> Belongings::drink(std::int64_t keep) {
     }
 }
 
-asio::awaitable<void> Belongings::use_quick_item(std::string item) {
+asio::awaitable<void> Belongings::use_quick_item(std::string_view item) {
     const std::vector<std::size_t> places = quick_items(body_.me());
     const auto place = std::ranges::find_if(
         places, [&](std::size_t one) { return body_.me().inventory.stacks[one].item.name == item; });

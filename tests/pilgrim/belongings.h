@@ -13,7 +13,7 @@ public:
 
     std::int64_t count(std::string_view item);
     // Wears, drinks or reads it.
-    asio::awaitable<void> use(std::string item);
+    asio::awaitable<void> use(std::string_view item);
     // Everything in the bag that makes him stronger against this monster.
     asio::awaitable<void> wear_the_best(Monster against);
     // Heals himself with the spells of his bar, as far as his mana reaches.
@@ -29,7 +29,7 @@ public:
 
 private:
     enum Entry { INVENTORY = 2, SKILL_TREE = 4, PARTY = 6 };
-    asio::awaitable<void> use_quick_item(std::string item);
+    asio::awaitable<void> use_quick_item(std::string_view item);
     asio::awaitable<void> open(Entry entry);
 
     Body& body_;

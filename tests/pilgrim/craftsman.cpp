@@ -23,7 +23,7 @@ asio::awaitable<void> Craftsman::work_a_day() {
     co_await craft("Smithing", "Copper Ingot", 1);
 }
 
-asio::awaitable<void> Craftsman::gather(std::string skill, std::string item, std::int64_t number) {
+asio::awaitable<void> Craftsman::gather(std::string_view skill, std::string_view item, std::int64_t number) {
     const MapId town("wendlemoor");
     for (int tries = 0; tries < MOST_TRIES && belongings_.count(item) < number; ++tries) {
         std::vector<Place> nodes = atlas_.nodes(skill, item);
@@ -45,7 +45,7 @@ asio::awaitable<void> Craftsman::gather(std::string skill, std::string item, std
     if (belongings_.count(item) < number) throw Stuck(fmt::format("in all that time there was no {} to be had", item));
 }
 
-asio::awaitable<void> Craftsman::craft(std::string skill, std::string item, int number) {
+asio::awaitable<void> Craftsman::craft(std::string_view skill, std::string_view item, int number) {
     const std::vector<Place> stations = atlas_.nodes(skill);
     if (stations.empty()) throw Stuck(fmt::format("there is no place for {}", skill));
     for (int made = 0; made < number; ++made) {

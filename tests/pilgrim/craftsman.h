@@ -17,8 +17,8 @@ public:
 
 private:
     // Until he has so many, or has tried for long enough.
-    asio::awaitable<void> gather(std::string skill, std::string item, std::int64_t number);
-    asio::awaitable<void> craft(std::string skill, std::string item, int number);
+    asio::awaitable<void> gather(std::string_view skill, std::string_view item, std::int64_t number);
+    asio::awaitable<void> craft(std::string_view skill, std::string_view item, int number);
 
     Body& body_;
     const Atlas& atlas_;

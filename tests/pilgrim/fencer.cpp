@@ -88,7 +88,7 @@ asio::awaitable<void> Fencer::take_turn() {
     }
 }
 
-asio::awaitable<void> Fencer::go_to_entry(std::string text) {
+asio::awaitable<void> Fencer::go_to_entry(std::string_view text) {
     for (int tries = 0; tries < 60; ++tries) {
         const BattleMenu* menu = menu_of(body_);
         if (!menu || menu->entries().empty()) co_return;

@@ -31,7 +31,7 @@ public:
 private:
     asio::awaitable<void> fight();
     asio::awaitable<void> take_turn();
-    asio::awaitable<void> go_to_entry(std::string text);
+    asio::awaitable<void> go_to_entry(std::string_view text);
 
     struct Situation;
     std::vector<Choice> options(const Fighter& actor);

@@ -44,9 +44,8 @@ bool Questbook::is_next(std::string_view boss) {
 asio::awaitable<void> Questbook::visit_giver() {
     co_await traveller_.speak_to(GIVER);
     co_await body_.wait(500ms);
-    while (co_await settle_one(Page::active)) {
-    }
-    while (co_await settle_one(Page::available)) {
+    for (const Page page : {Page::active, Page::available}) {
+        for (bool settled = true; settled;) settled = co_await settle_one(page); // g++ 12 can't wait in a condition
     }
     co_await body_.press(Key::escape);
 }

@@ -52,7 +52,7 @@ asio::awaitable<void> Shopper::buy_gear(Monster against, std::int64_t reserve) {
     }
 }
 
-asio::awaitable<void> Shopper::stock_up(std::string item, std::int64_t number, std::int64_t reserve) {
+asio::awaitable<void> Shopper::stock_up(std::string_view item, std::int64_t number, std::int64_t reserve) {
     const std::int64_t price = std::max<std::int64_t>(1, find_item(item)->price);
     const std::int64_t wanted = std::min(number - belongings_.count(item), (body_.me().gold - reserve) / price);
     if (wanted <= 0) co_return;
@@ -63,7 +63,7 @@ asio::awaitable<void> Shopper::stock_up(std::string item, std::int64_t number, s
     }
 }
 
-asio::awaitable<void> Shopper::buy(std::string keeper, std::string item, std::int64_t number) {
+asio::awaitable<void> Shopper::buy(std::string_view keeper, std::string_view item, std::int64_t number) {
     co_await traveller_.speak_to(keeper);
     co_await body_.press(Key::enter); // Buy
     const std::vector<Townsman>& people = body_.world().people().all();

@@ -20,7 +20,7 @@ public:
     // The gear that helps him most against this monster, for all his gold but the reserve.
     asio::awaitable<void> buy_gear(Monster against, std::int64_t reserve);
     // Until he has so many, or no gold but the reserve.
-    asio::awaitable<void> stock_up(std::string item, std::int64_t number, std::int64_t reserve);
+    asio::awaitable<void> stock_up(std::string_view item, std::int64_t number, std::int64_t reserve);
     // What he needs for his work isn't loot.
     std::set<std::string> keeps{"Potion", "Elixir", "Phoenix Down"};
 
@@ -31,7 +31,7 @@ private:
     };
     Offer best_offer(const Monster& against, std::int64_t gold);
     bool is_loot(const Item& item) const;
-    asio::awaitable<void> buy(std::string keeper, std::string item, std::int64_t number);
+    asio::awaitable<void> buy(std::string_view keeper, std::string_view item, std::int64_t number);
     asio::awaitable<void> leave();
 
     Body& body_;

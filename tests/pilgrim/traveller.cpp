@@ -121,7 +121,7 @@ asio::awaitable<void> Traveller::face(Place place) {
     }
 }
 
-asio::awaitable<void> Traveller::speak_to(std::string townsman) {
+asio::awaitable<void> Traveller::speak_to(std::string_view townsman) {
     const std::vector<Townsman>& people = body_.world().people().all();
     const auto found = std::ranges::find(people, townsman, &Townsman::name);
     if (found == people.end()) throw Stuck(fmt::format("nobody is called {}", townsman));

@@ -25,7 +25,7 @@ public:
     asio::awaitable<void> go_to(MapId map, Tile tile) { return go_to(std::move(map), std::vector{tile}); }
     // Stands beside the place and looks at it.
     asio::awaitable<void> face(Place place);
-    asio::awaitable<void> speak_to(std::string townsman);
+    asio::awaitable<void> speak_to(std::string_view townsman);
     // One step towards one of these tiles of the shown map, or a moment of waiting. False when there is no way.
     asio::awaitable<bool> step_towards(std::vector<Tile> goals);
     asio::awaitable<bool> step_towards(Tile goal) { return step_towards(std::vector{goal}); }
