@@ -44,8 +44,9 @@ bool Questbook::is_next(std::string_view boss) {
 asio::awaitable<void> Questbook::visit_giver() {
     co_await traveller_.speak_to(GIVER);
     co_await body_.wait(500ms);
+    // Written as `while (co_await settle_one(page)) {}` it crashes when g++ 12 has built it.
     for (const Page page : {Page::active, Page::available}) {
-        for (bool settled = true; settled;) settled = co_await settle_one(page); // g++ 12 can't wait in a condition
+        for (bool settled = true; settled;) settled = co_await settle_one(page);
     }
     co_await body_.press(Key::escape);
 }
