@@ -24,12 +24,12 @@ NOT_TO_BE_HAD=69
 fail_to_fetch() { fail "$1 could not be fetched" "$2" $NOT_TO_BE_HAD; }
 
 # What has to be installed, for which purpose.
-BUILD_PACKAGES=(g++ cmake ninja-build ccache openssl pkg-config
+BUILD_PACKAGES=(g++ cmake ninja-build openssl pkg-config
     libboost1.81-dev libboost-json1.81-dev libfmt-dev libssl-dev zlib1g-dev libgtest-dev libgmock-dev libbenchmark-dev
     libvorbis-dev)
 CLIENT_PACKAGES=(libsdl2-dev libsdl2-image-dev libsdl2-mixer-dev libsdl2-ttf-dev libepoxy-dev
     fonts-noto-color-emoji)
-TEST_PACKAGES=(clang-format-14 xvfb xauth libgl1-mesa-dri)
+TEST_PACKAGES=(ccache clang-format-14 xvfb xauth libgl1-mesa-dri)
 
 # install_packages NAME...: brings what is missing, and asks for the administrator's password only then.
 install_packages() {
