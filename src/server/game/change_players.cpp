@@ -51,7 +51,7 @@ void change_and_save(GameServer& server, const Errand& errand, Fetched first, Fe
         for (const auto& [record, before] : changes_before) {
             if (record->changes() == before) continue;
             // Somebody who is online may lie in a fight, and must not be stood up.
-            if (!record->session) server.save(*record, errand.now);
+            if (!record->session) server.put_in_order(*record, errand.now);
             server.store.save(*record, errand.now.tick);
         }
     });

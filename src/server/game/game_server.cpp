@@ -66,14 +66,14 @@ void GameServer::release(Session& session) {
     session.channel->wake_reader();
 }
 
-void GameServer::save(PlayerRecord& player, Moment now) {
+void GameServer::put_in_order(PlayerRecord& player, Moment now) {
     tidy_record(player, rules, now);
     if (!fights.is_fighting(player.name())) stand_up(player);
 }
 
 void GameServer::put_away(PlayerRecord& player, Moment now) {
     accrue_time_played(player, now);
-    save(player, now);
+    put_in_order(player, now);
     store.save(player, now.tick);
     const PlayerQuestState state = quest_state_of(player, now);
     log_line("[SAVE] {} map={} pos=({},{}) hp={} mp={} quests active={} completed={}", player.name(), player.map(),

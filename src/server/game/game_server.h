@@ -75,9 +75,9 @@ public:
     // Saves everybody and returns when it is on the disk. False when something could not be written.
     bool shut_down(Moment now);
 
-    // What a handler calls after it changed somebody: brings the record into order, whereby the fallen stand up with 1
-    // hit point, unless they are in mid-fight. Every changed record, this one included, is on the disk within a second.
-    void save(PlayerRecord& player, Moment now);
+    // Brings a record into order that a client has written to, or a fight. Thereby the fallen stand up with 1 hit
+    // point, unless they are in mid-fight. Saving needs no call: each changed record is on the disk within a second.
+    void put_in_order(PlayerRecord& player, Moment now);
     // The last save of somebody who goes, with the time that he has played.
     void put_away(PlayerRecord& player, Moment now);
     // Hands the store the records whose time has come.

@@ -411,7 +411,7 @@ void handle_player_update(const Request& request) {
         log_line("[PLAYER_UPDATE][POS][IGNORE] pid={} same-map snapshot ({},{})->({},{}) map={}", request.id(), stood.x,
                  stood.y, told.x, told.y, map);
     }
-    server.save(player, request.now);
+    server.put_in_order(player, request.now);
 
     const std::string leader = server.parties.leader_of(request.id());
     const bool follows = !leader.empty() && leader != request.id();

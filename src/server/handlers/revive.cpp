@@ -37,7 +37,7 @@ void revive_at_inn(GameServer& server, PlayerRecord& player, Moment now) {
     player.set("_last_revive_ms", now.ms());
     heal(player);
     go_to_inn(server, player);
-    server.save(player, now);
+    server.put_in_order(player, now);
 
     json::object teleport = server.moves.teleport_packet(player.name(), player.x(), player.y(), player.map());
     teleport["reason"] = "respawn";

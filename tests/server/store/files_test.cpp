@@ -161,7 +161,7 @@ TEST(Characters, AreBroughtIntoOrder) {
     EXPECT_EQ(write_json(record.fields().at("prof_cooldowns")), R"({"cont1":{"new":99999999999999}})");
     EXPECT_EQ(write_json(record.fields().at("quests")), R"({"active":{},"completed":{}})");
 
-    table.server->save(record, table.now);
+    table.server->put_in_order(record, table.now);
     EXPECT_EQ(write_json(record.fields().at("known_enemy_weaknesses")), R"({"slime":["fire"],"bat":["wind"]})");
     EXPECT_EQ(record.find("party"), nullptr);
 }

@@ -12,7 +12,7 @@ namespace {
 
 void release(GameServer& server, PlayerRecord& player, Moment now) {
     for (const char* flag : {"in_combat", "in_battle", "pending_battle"}) player.set(flag, false);
-    server.save(player, now);
+    server.put_in_order(player, now);
 }
 
 json::object flight(const std::string& who_fled, const PlayerRecord& to) {

@@ -134,7 +134,6 @@ void give_stolen_gold(const Request& request, const Fight& fight, const Report& 
     const std::int64_t before = thief->whole("gold"), after = std::max<std::int64_t>(0, before + gain);
     thief->set("gold", after);
     echo["gold_total"] = after;
-    request.server.save(*thief, request.now);
     log_line("[SERVER][GOLD] {} {}->{} (delta={})", thief->name(), before, after, gain);
 }
 
