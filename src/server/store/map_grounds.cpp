@@ -12,13 +12,6 @@ constexpr auto LIST_EVERY = std::chrono::seconds(5);
 // Clients can make up names without end.
 constexpr std::size_t MOST_WARNINGS = 1000;
 
-MapGround read_ground(const fs::path& file) {
-    MapGround ground;
-    guarded("[MAP][RESOLVE][ERR] " + file.string(),
-            [&] { ground = MapGround(MapDocument(read_file(file).value_or(""))); });
-    return ground;
-}
-
 } // namespace
 
 MapGround::MapGround(const MapDocument& map) : MapGround(map.width(), map.height()) {
@@ -105,9 +98,13 @@ const MapGround& MapGrounds::of(std::string_view map, Tick now) {
     }
     Entry& entry = place->second;
     if (entry.file.is_new(now)) {
-        entry.ground = read_ground(entry.file.path());
-        log_line("[MAP][RESOLVE] '{}' -> '{}' | size=({},{})", map, entry.file.path().string(), entry.ground.width(),
-                 entry.ground.height());
+        const std::string path = entry.file.path().string();
+        // A map that can't be read, because somebody is just writing it, stays as it was.
+        guarded("[MAP][RESOLVE][ERR] " + path, [&] {
+            entry.ground = MapGround(MapDocument(read_file(path).value_or("")));
+            log_line("[MAP][RESOLVE] '{}' -> '{}' | size=({},{})", map, path, entry.ground.width(),
+                     entry.ground.height());
+        });
     }
     return entry.ground;
 }

@@ -2,6 +2,7 @@
 #include <fstream>
 
 #include "base/text.h"
+#include "server/common/map_names.h"
 #include "server/store/accounts.h"
 #include "server/table.h"
 
@@ -184,6 +185,23 @@ TEST(Characters, OfPeopleWhoAreOfflineChangeInOneStep) {
     give("../users");
     table.settle();
     EXPECT_FALSE(fs::exists(table.folder / "players/nobody.json"));
+}
+
+TEST(Maps, StayAsTheyWereWhileSomebodyWritesThem) {
+    Table table;
+    const fs::path map = table.folder / "data/maps/wendlemoor.json";
+    fs::create_directories(map.parent_path());
+    write_atomically(map, R"({"width": 90, "height": 90})");
+    table.start();
+    Seat& ann = table.join("Ann");
+    table.server->players.go_to_map(ann.record(), START_MAP, 80, 70);
+    for (int step = 1; step <= 2; ++step) {
+        ann.says({{"type", "move"}, {"dx", 1}});
+        EXPECT_EQ(ann.record().x(), 80 + step);
+        EXPECT_EQ(ann.record().y(), 70);
+        damage(map);
+        table.pass(6s);
+    }
 }
 
 TEST(BanList, BansAnAddressAtItsThirdMalformedLineAndNeverThisMachine) {
