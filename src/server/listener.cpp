@@ -15,9 +15,11 @@
 
 #include <algorithm>
 #include <climits>
+#include <csignal>
 
 #include "base/expiring_map.h"
 #include "base/log.h"
+#include "server/lines/tls_socket.h"
 #include "server/reception.h"
 #include "wire/wire.h"
 
@@ -346,7 +348,6 @@ Listener::Listener(const ServerSettings& settings, const ServerFolders& folders)
     : parts_(std::make_unique<Parts>(settings, folders)) {}
 Listener::~Listener() = default;
 
-std::uint16_t Listener::port() const { return parts_->acceptor.local_endpoint().port(); }
 GameServer& Listener::game() { return parts_->game; }
 void Listener::stop() { parts_->io.stop(); }
 
@@ -354,6 +355,9 @@ bool Listener::run() {
     Parts& parts = *parts_;
     parts.signals.add(SIGINT);
     parts.signals.add(SIGTERM);
+    // The end of its terminal, unless nohup lets it outlive that.
+    struct sigaction hangup {};
+    if (::sigaction(SIGHUP, nullptr, &hangup) == 0 && hangup.sa_handler != SIG_IGN) parts.signals.add(SIGHUP);
     parts.signals.async_wait([&parts](Error, int number) {
         log_line("[STOP] Told to end by signal {}; saving.", number);
         parts.io.stop();
@@ -361,7 +365,9 @@ bool Listener::run() {
     asio::co_spawn(parts.io, parts.accept(), asio::detached);
     asio::co_spawn(parts.io, parts.keep_time(), asio::detached);
     parts.game.tell_community(BotPath::game_log, "Server listening on " + text_of(parts.acceptor.local_endpoint()));
-    parts.io.run();
+    // All tasks of the game run here, and one that fails must not end it for everybody.
+    while (!guarded("[TASK][ERR]", [&] { parts.io.run(); })) {
+    }
     return parts.game.shut_down(Moment::now());
 }
 

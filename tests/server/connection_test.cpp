@@ -14,7 +14,10 @@ namespace {
 
 class Connection : public testing::Test {
 protected:
-    static void SetUpTestSuite() { std::signal(SIGPIPE, SIG_IGN); }
+    static void SetUpTestSuite() {
+        std::signal(SIGPIPE, SIG_IGN);
+        std::signal(SIGHUP, SIG_DFL); // the servers inherit it, also when nohup runs the tests
+    }
     void play(const std::string& script) { EXPECT_EQ(play_.run(script), "") << server_.log(); }
 
     ServerProcess server_;
@@ -40,6 +43,11 @@ TEST_F(Connection, CarriesALifeAcrossARestart) {
         Ann expects login_result data.player.x=13
     )");
     EXPECT_FALSE(contains(server_.log(), "password of"));
+}
+
+TEST_F(Connection, EndsInOrderWithItsTerminal) {
+    play("Ann joins");
+    EXPECT_TRUE(server_.end(SIGHUP)) << server_.log();
 }
 
 TEST_F(Connection, KeepsEverybodyInOneParty) {
