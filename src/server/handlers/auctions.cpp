@@ -8,6 +8,7 @@
 #include "base/text.h"
 #include "characters/stored_bag.h"
 #include "server/game/numbered_change.h"
+#include "server/handlers/chat.h"
 #include "server/handlers/request.h"
 #include "server/handlers/settlement.h"
 
@@ -91,10 +92,9 @@ void list_item(const Request& request) {
         server.store.save(request.player, request.now.tick);
         server.auctions.keep(listing);
     });
-    announce_trade(server,
-                   fmt::format("{} listed {}x {} starting at {} gil", listing.seller_id, listing.quantity,
-                               listing.item_id, listing.starting_bid),
-                   LISTING_SHOWS_MS);
+    const std::string news = fmt::format("{} listed {}x {} starting at {} gil", listing.seller_id, listing.quantity,
+                                         listing.item_id, listing.starting_bid);
+    server.outbox.broadcast(announcement(news, LISTING_SHOWS_MS));
     tell_success(server, request.session.id, listing.to_public_dict());
 }
 

@@ -38,6 +38,10 @@ json::object server_line(std::string_view message) {
     return {{"type", "chat"}, {"player_id", "Server"}, {"message", message}, {"channel", "global"}};
 }
 
+json::object announcement(std::string_view message, std::int64_t duration_ms) {
+    return {{"type", "announce"}, {"message", message}, {"duration_ms", duration_ms}, {"color", {255, 215, 0}}};
+}
+
 std::string display_name(const GameServer& server, const PlayerRecord& player) {
     if (server.staff.is_mod(player.name())) return "[MOD] " + player.name();
     if (server.staff.is_gm(player.name())) return "[GM] " + player.name();

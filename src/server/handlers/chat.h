@@ -23,6 +23,8 @@ void handle_emote(const Request& request);
 // The two voices of the game: "[System]", and "Server", which answers what somebody typed.
 json::object system_line(std::string_view message, std::string_view channel = "global");
 json::object server_line(std::string_view message);
+// "announce": the golden banner on every screen.
+json::object announcement(std::string_view message, std::int64_t duration_ms);
 
 // "[GM] Ann": a name as others see it in the chat.
 std::string display_name(const GameServer& server, const PlayerRecord& player);

@@ -6,6 +6,7 @@
 #include "characters/stored_bag.h"
 #include "server/game/game_server.h"
 #include "server/game/numbered_change.h"
+#include "server/handlers/chat.h"
 
 namespace qm {
 namespace {
@@ -99,16 +100,11 @@ void sell(GameServer& server, const Listing& listing, PlayerRecord& seller, Play
     hand_over(server, listing, buyer, listing.current_bid);
     pay_out(server, listing, seller);
     push_gold(server, buyer);
-    announce_trade(server,
-                   fmt::format("{}x {} sold for {} gil{} to {}", listing.quantity, listing.item_id, listing.current_bid,
-                               how == Sale::buyout ? " (buyout)" : "", listing.current_bidder),
-                   SALE_SHOWS_MS);
+    const std::string news =
+        fmt::format("{}x {} sold for {} gil{} to {}", listing.quantity, listing.item_id, listing.current_bid,
+                    how == Sale::buyout ? " (buyout)" : "", listing.current_bidder);
+    server.outbox.broadcast(announcement(news, SALE_SHOWS_MS));
     server.auctions.remove(listing.auction_id);
-}
-
-void announce_trade(GameServer& server, std::string_view message, std::int64_t duration_ms) {
-    server.outbox.broadcast(json::object{
-        {"type", "announce"}, {"message", message}, {"duration_ms", duration_ms}, {"color", {255, 215, 0}}});
 }
 
 } // namespace qm

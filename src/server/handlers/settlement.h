@@ -1,8 +1,6 @@
 // The end of a listing: items and gold change hands, on both sides or on neither, whoever is online.
 #pragma once
 
-#include <string_view>
-
 #include "server/common/moment.h"
 
 namespace qm {
@@ -20,8 +18,5 @@ bool has_room_for(const PlayerRecord& buyer, const Listing& listing);
 enum class Sale { in_time, buyout };
 // At the listing's current bid, which the buyer must have. Call it within `GameServer::change_players`.
 void sell(GameServer& server, const Listing& listing, PlayerRecord& seller, PlayerRecord& buyer, Sale how);
-
-// In gold, for everybody.
-void announce_trade(GameServer& server, std::string_view message, std::int64_t duration_ms);
 
 } // namespace qm

@@ -4,6 +4,7 @@
 
 #include "base/log.h"
 #include "base/text.h"
+#include "server/handlers/chat.h"
 #include "server/handlers/commands/command.h"
 #include "server/handlers/placing.h"
 
@@ -12,7 +13,6 @@ namespace {
 
 constexpr double LONGEST_SEASON_MINUTES = 1e9; // keeps its end a time that every client can count with
 constexpr std::int64_t ANNOUNCE_MS = 6000;
-constexpr Rgb ANNOUNCE_COLOR{255, 215, 0};
 
 void tell_of_season(const Command& command, const std::string& text) {
     GameServer& server = command.server;
@@ -45,10 +45,7 @@ void run_season_timer(const Command& command) {
 
 void run_announce(const Command& command) {
     log_line("[GM][ANNOUNCE] {}", command.rest());
-    command.server.outbox.broadcast(json::object{{"type", "announce"},
-                                                 {"message", command.rest()},
-                                                 {"duration_ms", ANNOUNCE_MS},
-                                                 {"color", to_json(ANNOUNCE_COLOR)}});
+    command.server.outbox.broadcast(announcement(command.rest(), ANNOUNCE_MS));
 }
 
 void run_reload(const Command& command) {
