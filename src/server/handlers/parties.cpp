@@ -160,7 +160,7 @@ void handle_party_kick(const Request& request) {
     }
     const std::string& name = target->name();
     leave_fight(request.server, name, request.now);
-    if (const auto departure = request.server.parties.remove(name)) show_departure(request.server, name, *departure);
+    leave_party(request.server, name);
     say(request.server, name, "You have been removed from " + request.id() + "'s party.");
     request.reply(system_line(name + " has been removed from your party."));
 }
@@ -202,10 +202,8 @@ void handle_party_sync_request(const Request& request) {
     if (!members.empty()) request.reply(party_update(members.front(), members, parties.revision(members.front())));
 }
 
-bool leave_party(GameServer& server, const std::string& player) {
-    const auto departure = server.parties.remove(player);
-    if (departure) show_departure(server, player, *departure);
-    return departure.has_value();
+void leave_party(GameServer& server, const std::string& player) {
+    if (const auto departure = server.parties.remove(player)) show_departure(server, player, *departure);
 }
 
 } // namespace qm

@@ -18,7 +18,7 @@ void handle_party_disband(const Request& request);
 void handle_party_sync_request(const Request& request);
 
 // Takes somebody out of his party and tells everybody whom it concerns: at logout, and when the game's staff locks him
-// up. False when he had none. `leave_fight` comes first.
-bool leave_party(GameServer& server, const std::string& player);
+// up. `leave_fight` comes first.
+void leave_party(GameServer& server, const std::string& player);
 
 } // namespace qm

@@ -187,7 +187,7 @@ Maxima maxima_of(const PlayerRecord& record) {
     return {hp > 0 ? hp : usual.hp, mp > 0 ? mp : usual.mp};
 }
 
-std::int64_t accrue_time_played(PlayerRecord& record, Moment now) {
+void accrue_time_played(PlayerRecord& record, Moment now) {
     const double gap = uncounted_play_time(record, now);
     const double whole = std::floor(gap);
     const std::int64_t before = std::max<std::int64_t>(0, record.whole("time_played", record.whole("playtime")));
@@ -195,7 +195,6 @@ std::int64_t accrue_time_played(PlayerRecord& record, Moment now) {
     // The part of a second that was not counted is left for the next time.
     if (whole > 0) record.set("_last_seen_ts", now.seconds() - (gap - whole));
     if (!record.find("_last_seen_ts")) record.set("_last_seen_ts", now.seconds());
-    return record.whole("time_played");
 }
 
 } // namespace qm

@@ -41,7 +41,7 @@ json::object live_cooldowns(const json::value* cooldowns, std::int64_t now_ms);
 
 // The seconds that somebody online has played since they were last counted.
 double uncounted_play_time(const PlayerRecord& record, Moment now);
-// Adds the time since the last call to the character's play time, and returns that in whole seconds.
-std::int64_t accrue_time_played(PlayerRecord& record, Moment now);
+// Adds the time since the last call to the character's play time, in whole seconds.
+void accrue_time_played(PlayerRecord& record, Moment now);
 
 } // namespace qm

@@ -44,8 +44,7 @@ std::string plain_text(const json::object& object, std::string_view key) {
 json::object starter_shirt() { return starter_item(STARTER_OUTFIT[0]); }
 json::object starter_trousers() { return starter_item(STARTER_OUTFIT[1]); }
 
-bool repair_starter_outfit(json::object& record) {
-    bool changed = false;
+void repair_starter_outfit(json::object& record) {
     for (const StarterItem& row : STARTER_OUTFIT) {
         json::value* worn = record.if_contains(row.slot);
         if (!worn || !worn->is_object()) continue;
@@ -55,19 +54,11 @@ bool repair_starter_outfit(json::object& record) {
         json::object bonus = old_bonus ? *old_bonus : json::object();
         if (!among(STARTER_SPRITES, plain_text(bonus, "sprite"))) continue;
 
-        if (plain_text(bonus, "sprite") != row.sprite) {
-            bonus["sprite"] = row.sprite;
-            item["bonus"] = std::move(bonus);
-            changed = true;
-        }
-        for (const auto& [key, value] :
-             {std::pair{"slot", row.slot}, std::pair{"type", std::string_view("equipment")}}) {
-            if (plain_text(item, key) == value) continue;
-            item[key] = value;
-            changed = true;
-        }
+        bonus["sprite"] = row.sprite;
+        item["bonus"] = std::move(bonus);
+        item["slot"] = row.slot;
+        item["type"] = "equipment";
     }
-    return changed;
 }
 
 } // namespace qm

@@ -28,8 +28,7 @@ std::string digest_of(const fs::path& path) {
     return file.eof() ? digest.finish() : std::string();
 }
 
-} // namespace
-
+// "1.2.10" gives 1, 2, 10; a text without numbers gives 0.
 std::vector<std::uint64_t> version_parts(std::string_view version) {
     std::vector<std::uint64_t> parts;
     bool in_number = false;
@@ -47,6 +46,8 @@ std::vector<std::uint64_t> version_parts(std::string_view version) {
     if (parts.empty()) parts.push_back(0);
     return parts;
 }
+
+} // namespace
 
 bool version_older(std::string_view client, std::string_view required) {
     auto ours = version_parts(client), theirs = version_parts(required);

@@ -13,8 +13,7 @@
 
 namespace qm {
 
-// The numbers in a version text: "1.2.10" gives 1, 2, 10; a text without numbers gives 0.
-std::vector<std::uint64_t> version_parts(std::string_view version);
+// By the numbers in both texts: "1.2" is older than "1.10".
 bool version_older(std::string_view client, std::string_view required);
 
 // Serves the current client build. Only the configured files are ever sent, whatever a client asks for.
