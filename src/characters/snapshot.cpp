@@ -199,14 +199,17 @@ void read_statuses(Player& player, const json::object& snapshot) {
     }
 }
 
-void read_fields(Player& player, const json::object& snapshot, Use use) {
+// A packet may leave out what is usual, where a snapshot says all.
+enum class Told { by_snapshot, by_packet };
+
+void read_fields(Player& player, const json::object& snapshot, Use use, Told told) {
     static const Player NEWCOMER(0, 0);
     for (const Field& field : fields()) {
         if (!field.uses.include(use)) continue;
         if (!field.newer_key.empty() && find(snapshot, field.newer_key)) continue;
         const json::value* value = snapshot.if_contains(field.key); // also null, which empties a slot
-        const auto& read =
-            use == Use::update && field.form.read_in_packet ? field.form.read_in_packet : field.form.read;
+        const bool tersely = told == Told::by_packet && field.form.read_in_packet;
+        const auto& read = tersely ? field.form.read_in_packet : field.form.read;
         if (!value || read(player, *value)) continue;
         log_line("[SNAPSHOT][WARN] {}: bad {}", player.name, field.key);
         if (field.bad_value == BadValue::resets) field.form.read(player, field.form.write(NEWCOMER));
@@ -240,6 +243,17 @@ bool maxima_are_missing(const Player& before, const Player& after, const json::o
            !(find(data, "max_hp") && find(data, "max_mp"));
 }
 
+void update(Player& player, const json::object& data, Told told) {
+    Player changed = player; // whatever fails on the way changes nothing
+    read_fields(changed, data, Use::update, told);
+    if (player.gear.weapon_is_vanity_weapon() && !data.contains("weapon")) {
+        changed.gear[GearSlot::weapon] = changed.gear[GearSlot::vanity_weapon];
+    }
+    if (maxima_are_missing(player, changed, data)) recalculate_max_hp_mp(changed);
+    settle(changed, data);
+    player = std::move(changed);
+}
+
 } // namespace
 
 json::object to_dict(const Player& player) {
@@ -258,7 +272,7 @@ Player player_from_dict(const json::object& snapshot) {
     player.exp = player.gold = player.skill_points_total = 0;
     player.total_exp = -1;
     player.hp = player.mp = snapshot::ANY.high; // without a word about them they are full
-    read_fields(player, snapshot, Use::new_character);
+    read_fields(player, snapshot, Use::new_character, Told::by_snapshot);
 
     if (player.id.empty()) player.id = player.name;
     if (player.total_exp < 0) player.total_exp = total_exp_from_level_exp(player.level, player.exp);
@@ -272,15 +286,8 @@ Player player_from_dict(const json::object& snapshot) {
     return player;
 }
 
-void apply_player_update(Player& player, const json::object& data) {
-    Player changed = player; // whatever fails on the way changes nothing
-    read_fields(changed, data, Use::update);
-    if (player.gear.weapon_is_vanity_weapon() && !data.contains("weapon")) {
-        changed.gear[GearSlot::weapon] = changed.gear[GearSlot::vanity_weapon];
-    }
-    if (maxima_are_missing(player, changed, data)) recalculate_max_hp_mp(changed);
-    settle(changed, data);
-    player = std::move(changed);
-}
+void apply_player_update(Player& player, const json::object& data) { update(player, data, Told::by_packet); }
+
+void apply_changed_fields(Player& player, const json::object& fields) { update(player, fields, Told::by_snapshot); }
 
 } // namespace qm

@@ -17,4 +17,8 @@ Player player_from_dict(const json::object& snapshot);
 // was. Position and map are left to the caller, who knows whether they are news.
 void apply_player_update(Player& player, const json::object& data);
 
+// The same for fields of his own snapshot that somebody has changed (`fields_after`). Like a stored one they are read
+// word for word: what nobody here knows stays as it came.
+void apply_changed_fields(Player& player, const json::object& fields);
+
 } // namespace qm

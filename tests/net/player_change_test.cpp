@@ -27,6 +27,17 @@ TEST(OwnCharacter, AChangeAddsToWhatHeHasNowAndReportsNameIt) {
     EXPECT_EQ(screen.last_sent("player_update")["data"].at("changes_seen"), 1);
 }
 
+TEST(OwnCharacter, AChangeOfTheBagLeavesAloneWhatThisProgramCantRead) {
+    Screen screen;
+    const PlayerPtr ann = screen.log_in("Ann");
+    const json::array unreadable{parse_json(R"({"item":{"name":"Glass Eel","colour":[1,2]},"quantity":"some"})")};
+    ann->inventory.unreadable = unreadable;
+    // A seller's record may only name his item, as an operator has written it.
+    screen.hear(R"({"type":"player_change","n":1,"items":[{"item":{"name":"Potion"},"quantity":2}]})");
+    EXPECT_EQ(ann->inventory.unreadable, unreadable);
+    EXPECT_EQ(ann->inventory.stacks, (std::vector<StackedItem>{{*find_item("Potion"), 2}}));
+}
+
 TEST(OwnCharacter, NoUpdateBringsOldBelongingsBack) {
     for (const bool echo : {true, false}) {
         Screen screen;

@@ -100,10 +100,11 @@ void take_maxima(Player& player, const json::object& data) {
 }
 
 // Writes a record about somebody known into his Player: everything but his place.
-void apply(const Incoming& in, Standing& known, const json::object& data) {
+void apply(const Incoming& in, Standing& known, const json::object& data,
+           void (*write)(Player&, const json::object&) = apply_player_update) {
     Player& player = *known.player;
     const Looks before(player);
-    apply_player_update(player, data);
+    write(player, data);
     take_maxima(player, data);
     if (const bool godmode = bool_or(data, "godmode", known.godmode); std::exchange(known.godmode, godmode) != godmode)
         log_line("[WORLD][GODMODE] {} -> {}", in.picture.roster.is_local(player.id) ? "self" : player.name, godmode);
@@ -283,7 +284,8 @@ void handle_player_change(const Incoming& in) {
     if (!player || change.n <= in.picture.changes_seen) return;
     in.picture.changes_seen = change.n;
     const std::int64_t level = player->level;
-    apply(in, *in.picture.roster.standing(player->id), fields_after(change, to_dict(*player)));
+    const json::object fields = fields_after(change, to_dict(*player));
+    apply(in, *in.picture.roster.standing(player->id), fields, apply_changed_fields);
     if (player->level > level) in.world.levelled_up(player, player->level, tile_of(*player));
 }
 
