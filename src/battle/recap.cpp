@@ -5,17 +5,21 @@
 #include "base/log.h"
 #include "base/text.h"
 #include "battle/packet_fields.h"
+#include "model/item_catalogue.h"
 
 namespace qm {
 namespace {
 
+// An entry may be a stack. An operator's table of drops may only name its items.
 std::vector<Item> read_loot(const json::array& entries) {
     std::vector<Item> loot;
     for (const json::value& entry : entries) {
-        const json::object* record = entry.if_object();
-        if (!record) continue;
-        const json::object* stacked = find_object(*record, "item");
-        guarded("[VICTORY][LOOT][WARN]", [&] { loot.push_back(Item::from_dict(stacked ? *stacked : *record)); });
+        const json::value* inside = entry.is_object() ? find(entry.get_object(), "item") : nullptr;
+        if (auto item = read_item(inside ? *inside : entry)) {
+            loot.push_back(*std::move(item));
+        } else {
+            log_line("[VICTORY][LOOT][WARN] nobody here knows {}", write_json(entry));
+        }
     }
     return loot;
 }

@@ -2,27 +2,12 @@
 
 #include <algorithm>
 #include <set>
-#include <stdexcept>
 
 #include "base/text.h"
 #include "model/item_catalogue.h"
 
 namespace qm::snapshot {
 namespace {
-
-// An item that can't be read is the one that the catalogue has under its name, if there is one.
-std::optional<Item> read_item(const json::value& value) {
-    const json::object* object = value.if_object();
-    if (object) {
-        try {
-            return Item::from_dict(*object);
-        } catch (const std::invalid_argument&) {
-        }
-    }
-    const auto name = object ? text_or(*object, "name", "") : as_text(value).value_or("");
-    const Item* prototype = name.empty() ? nullptr : find_item(name);
-    return prototype ? std::optional(*prototype) : std::nullopt;
-}
 
 // In a packet the server may leave out what is usual. All that it does say holds, whatever the catalogue has.
 std::optional<Item> read_told_item(const json::value& value) {

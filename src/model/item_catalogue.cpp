@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <array>
 #include <charconv>
+#include <stdexcept>
 #include <unordered_map>
 
 #include "base/text.h"
@@ -399,6 +400,19 @@ const Item* find_item(std::string_view name) {
     if (const Item* item = catalogue_item(name)) return item;
     if (const Item* item = look_up(catalogue().by_name, name)) return item;
     return look_up(catalogue().by_loose_name, loose_item_name(name));
+}
+
+std::optional<Item> read_item(const json::value& record) {
+    const json::object* object = record.if_object();
+    if (object) {
+        try {
+            return Item::from_dict(*object);
+        } catch (const std::invalid_argument&) {
+        }
+    }
+    const auto name = object ? text_or(*object, "name", "") : as_text(record).value_or("");
+    const Item* prototype = name.empty() ? nullptr : find_item(name);
+    return prototype ? std::optional(*prototype) : std::nullopt;
 }
 
 } // namespace qm

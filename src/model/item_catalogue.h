@@ -1,6 +1,7 @@
 // The prototypes of all items, the same in client and server.
 #pragma once
 
+#include <optional>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -26,5 +27,9 @@ const Item* catalogue_item(std::string_view key);
 // The prototype that a name from outside means: by key, else by the item's own name, else by the name in lower case
 // without blanks and underscores. nullptr when there is none.
 const Item* find_item(std::string_view name);
+
+// The item that a record holds, or only names: one that can't be read is that of the catalogue under its name. Nothing
+// when there is none.
+std::optional<Item> read_item(const json::value& record);
 
 } // namespace qm

@@ -167,6 +167,12 @@ TEST_F(FightPackets, OnlyTheEndOfTheRunningFightCountsAndOnlyOnce) {
     EXPECT_EQ(ann->gold, 6);
 }
 
+TEST_F(FightPackets, LootMayComeByItsNameAlone) {
+    ann->inventory = {};
+    screen.hear(R"({"type":"broadcast_battle_victory","loot":[{"name":"Fur"},{"item":{"name":"Wax"}},{"name":"?"}]})");
+    EXPECT_EQ(ann->inventory.stacks, (std::vector<StackedItem>{{*find_item("Fur")}, {*find_item("Wax")}}));
+}
+
 TEST_F(FightPackets, OtherServersMaySayItAllInOnePacket) {
     screen.hear(
         R"({"type":"battle_start","id":"b_2","leader_id":"Ben","current_actor":"Ann","enemies":[{"id":"enemy_7","hp":5}],
