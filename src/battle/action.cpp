@@ -6,16 +6,13 @@
 
 #include "base/numbers.h"
 #include "base/text.h"
+#include "base/words.h"
 #include "battle/balance.h"
 #include "battle/status_effects.h"
 #include "model/item_catalogue.h"
 
 namespace qm {
 namespace {
-
-bool is_any_of(const std::string& word, std::initializer_list<std::string_view> words) {
-    return std::ranges::find(words, lower(word)) != words.end();
-}
 
 // An ability's own word counts, not that of whoever sent the choice. An attack that a status forces may meet anybody.
 Reach reach_for(const Fighter& actor, const Choice& choice) {
@@ -39,13 +36,13 @@ Choice choice_of(const Ability& ability) {
 }
 
 std::string out_of_place_in_battle(const Item& item) {
-    if (is_any_of(item.slot, {"weapon", "armor", "accessory"})) {
+    if (is_one_of(lower(item.slot), {"weapon", "armor", "accessory"})) {
         return fmt::format("by slot: {} slot={}", item.name, item.slot);
     }
-    if (is_any_of(item.type, {"equipment", "weapon", "armor", "accessory"})) {
+    if (is_one_of(lower(item.type), {"equipment", "weapon", "armor", "accessory"})) {
         return fmt::format("by type: {} type={}", item.name, item.type);
     }
-    return is_any_of(item.type, {"material"}) ? "crafting material: " + item.name : "";
+    return equal_ignoring_case(item.type, "material") ? "crafting material: " + item.name : "";
 }
 
 bool is_usable_in_battle(const Item& item) { return out_of_place_in_battle(item).empty(); }

@@ -4,6 +4,7 @@
 
 #include "base/numbers.h"
 #include "base/text.h"
+#include "base/words.h"
 #include "battle/balance.h"
 #include "battle/packet_fields.h"
 #include "rules/scan.h"
@@ -80,9 +81,7 @@ Choice read_choice(const json::object& action) {
 
 std::string effect_name(std::string_view anim, ActionType type, std::string_view name) {
     if (anim.empty() && type == ActionType::attack) return "slash";
-    std::string effect = lower(trim(anim.empty() ? name : anim));
-    std::ranges::replace_if(
-        effect, [](char c) { return c == ' ' || c == '-'; }, '_');
+    const std::string effect = underscored(anim.empty() ? name : anim);
     const bool plain = effect.size() <= balance::LONGEST_NAME && std::ranges::all_of(effect, [](char c) {
                            return is_letter_or_digit(c) || c == '_' || c == '\'' || c == ',' || c == '!';
                        });

@@ -6,6 +6,8 @@
 #include "base/assets.h"
 #include "base/log.h"
 #include "base/text.h"
+#include "base/words.h"
+#include "rules/scan.h"
 
 namespace qm {
 namespace {
@@ -18,29 +20,15 @@ constexpr std::string_view USUAL_FAMILIARS[] = {
     "Rooster.png",       "Santelmo.png",   "Sigbin'.png",       "Sirena.png",      "Syokoy.png",
     "Taong-Tuod.png",    "Tiburones.png",  "Tikbalang.png",     "Tiyanak.png",     "Witch.png"};
 
-// Runs of whatever `is_part_of_word` refuses become one `separator` between the words.
-template <class Test>
-std::string words_of(std::string_view text, char separator, Test is_part_of_word) {
-    std::string words;
-    for (const char c : text) {
-        if (is_part_of_word(c)) {
-            words += c;
-        } else if (!words.empty() && words.back() != separator) {
-            words += separator;
-        }
-    }
-    if (words.ends_with(separator)) words.pop_back();
-    return words;
-}
-
 std::string id_of(std::string_view stem) {
-    const std::string id =
-        words_of(lower(stem), '_', [](char c) { return (c >= 'a' && c <= 'z') || (c >= '0' && c <= '9'); });
+    const std::string id = joined_words(lower(stem), '_', is_letter_or_digit);
     return id.empty() ? "familiar" : id;
 }
 
 std::string name_of(std::string_view stem) {
-    const std::string name = words_of(stem, ' ', [](char c) { return c != '_' && c != '-' && !trim({&c, 1}).empty(); });
+    const std::string name = joined_words(stem, ' ', [](char c) {
+        return c != '_' && c != '-' && !trim({&c, 1}).empty();
+    });
     return name.empty() ? "Familiar" : name;
 }
 

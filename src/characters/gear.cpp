@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "base/text.h"
+#include "base/words.h"
 
 namespace qm {
 namespace {
@@ -38,9 +38,7 @@ std::optional<GearSlot> gear_slot_named(std::string_view name) {
 }
 
 std::optional<GearSlot> canonical_vanity_slot(std::string_view name) {
-    std::string key = lower(trim(name));
-    std::replace_if(
-        key.begin(), key.end(), [](char c) { return c == '-' || c == ' '; }, '_');
+    const std::string key = underscored(name);
     if (key.empty()) return std::nullopt;
     for (const VanityNames& row : VANITY_NAMES) {
         if (std::find(row.names.begin(), row.names.end(), key) != row.names.end()) return row.slot;

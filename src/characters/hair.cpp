@@ -3,6 +3,8 @@
 #include <algorithm>
 
 #include "base/text.h"
+#include "base/words.h"
+#include "rules/scan.h"
 
 namespace qm {
 
@@ -20,8 +22,6 @@ const HairPalette HAIR_COLOURS{{
 // clang-format on
 
 namespace {
-
-bool is_digit(char c) { return c >= '0' && c <= '9'; }
 
 // Letters beyond ASCII count as letters, whatever their script.
 bool is_word_char(char c) {
@@ -54,16 +54,7 @@ std::string sprite_token(std::string_view name) {
     if (const auto dot = name.rfind('.'); dot != std::string_view::npos && dot > 0) name = name.substr(0, dot);
     std::string text = lower(trim(name));
     for (const std::string_view apostrophe : {"'s", "\u2019s", "`s"}) text = replace_all(text, apostrophe, "s");
-    std::string token;
-    for (const char c : text) {
-        if (is_word_char(c)) {
-            token += c;
-        } else if (!token.empty() && token.back() != '_') {
-            token += '_';
-        }
-    }
-    if (token.ends_with('_')) token.pop_back();
-    return token;
+    return joined_words(text, '_', is_word_char);
 }
 
 std::string canonical_hair_style(std::string_view style) {

@@ -1,15 +1,10 @@
 #include "model/item_kinds.h"
 
-#include <algorithm>
-
 #include "base/text.h"
+#include "base/words.h"
 
 namespace qm {
 namespace {
-
-bool is_one_of(std::string_view word, std::initializer_list<std::string_view> words) {
-    return std::find(words.begin(), words.end(), word) != words.end();
-}
 
 bool is_named_like_material(const Item& item) {
     return contains_any(lower(item.name), {"ore", "bar", "ingot", "log", "plank", "wood"});

@@ -7,6 +7,7 @@
 
 #include "base/numbers.h"
 #include "base/text.h"
+#include "base/words.h"
 #include "model/item_catalogue.h"
 #include "model/tally.h"
 
@@ -140,25 +141,21 @@ std::vector<Recipe> read_rows(const Row (&rows)[N]) {
     return recipes;
 }
 
-bool is_any(std::string_view word, std::initializer_list<std::string_view> words) {
-    return std::find(words.begin(), words.end(), word) != words.end();
-}
-
 bool has_any_tag(const Item& item, std::initializer_list<std::string_view> tags) {
     return std::any_of(tags.begin(), tags.end(), [&item](std::string_view tag) { return item.has_tag(tag); });
 }
 
 // Such things are won, not made.
 bool is_trophy(const Item& item) {
-    return !item.set_id.empty() || item.set_size > 0 || is_any(item.rarity, {"epic", "legendary", "mythic"}) ||
+    return !item.set_id.empty() || item.set_size > 0 || is_one_of(item.rarity, {"epic", "legendary", "mythic"}) ||
            has_any_tag(item, {"set", "boss", "boss_loot", "world_boss", "worldboss"});
 }
 
 bool is_smithed(const Item& item) {
-    if (is_any(item.slot, {"accessory", "lantern"})) return false;
-    if (is_any(item.slot, {"weapon", "offhand", "shield"})) return true;
+    if (is_one_of(item.slot, {"accessory", "lantern"})) return false;
+    if (is_one_of(item.slot, {"weapon", "offhand", "shield"})) return true;
     if (has_any_tag(item, {"mage", "cleric", "thief"})) return false;
-    if (is_any(item.slot, {"helmet", "chest", "legs", "gloves", "boots"})) return true;
+    if (is_one_of(item.slot, {"helmet", "chest", "legs", "gloves", "boots"})) return true;
     return contains_any(lower(item.name),
                         {"iron", "steel", "silver", "gold", "copper", "bronze", "ingot", "plate", "rivet"});
 }
@@ -209,7 +206,7 @@ private:
     void add(std::string_view material, std::int64_t quantity) {
         recipe_.ingredients.push_back({{std::string(material)}, quantity});
     }
-    bool worn_as(std::initializer_list<std::string_view> slots) const { return is_any(item_.slot, slots); }
+    bool worn_as(std::initializer_list<std::string_view> slots) const { return is_one_of(item_.slot, slots); }
 
     bool is_wooden_weapon() const {
         return item_.slot == "weapon" && (contains_any(name_, {"wand", "staff"}) ||

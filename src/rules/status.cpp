@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "base/text.h"
+#include "base/words.h"
 
 namespace qm {
 namespace {
@@ -71,9 +71,7 @@ std::span<const StatusInfo> status_table() { return STATUSES; }
 std::span<const std::string_view> negative_statuses() { return NEGATIVE_STATUSES; }
 
 std::string canonical_status_name(std::string_view name) {
-    std::string canonical = lower(trim(name));
-    std::ranges::replace_if(
-        canonical, [](char c) { return c == '-' || c == ' '; }, '_');
+    std::string canonical = underscored(name);
     for (const auto& [variant, target] : ALIASES) {
         if (canonical == variant) return std::string(target);
     }

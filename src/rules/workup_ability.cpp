@@ -6,20 +6,13 @@
 
 #include "base/numbers.h"
 #include "base/text.h"
+#include "base/words.h"
 #include "model/actor.h"
 #include "rules/scan.h"
 #include "rules/status.h"
 
 namespace qm {
 namespace {
-
-// "Healing Light" is shown by the picture "healing_light".
-std::string animation_of(std::string_view name) {
-    std::string key = lower(trim(name));
-    std::ranges::replace_if(
-        key, [](char c) { return c == ' ' || c == '-'; }, '_');
-    return key;
-}
 
 AbilityFacts facts_of(const AbilitySpec& spec) {
     const bool spell = !spec.passive && spec.kind == "spell";
@@ -30,7 +23,7 @@ AbilityFacts facts_of(const AbilitySpec& spec) {
             .passive = spec.passive,
             .target_group = spec.target_group,
             .damage = spell ? spec.base_damage_value : 0,
-            .anim = animation_of(spec.name),
+            .anim = underscored(spec.name),
             .cast_time = spec.cast_time};
 }
 

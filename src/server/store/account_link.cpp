@@ -5,7 +5,7 @@
 
 #include "base/log.h"
 #include "base/text.h"
-#include "server/common/words.h"
+#include "base/words.h"
 #include "server/store/json_files.h"
 
 namespace qm {

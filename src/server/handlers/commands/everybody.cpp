@@ -4,7 +4,7 @@
 #include <charconv>
 
 #include "base/text.h"
-#include "server/common/words.h"
+#include "base/words.h"
 #include "server/game/numbered_change.h"
 #include "server/handlers/chat.h"
 #include "server/handlers/commands/command.h"
