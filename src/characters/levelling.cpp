@@ -4,6 +4,7 @@
 
 #include "base/log.h"
 #include "base/numbers.h"
+#include "base/text_or_null.h"
 #include "characters/class_choice.h"
 #include "characters/skill_points.h"
 #include "model/job_class.h"
@@ -25,7 +26,7 @@ void sync_level(const Player& player, const Surroundings& around) {
                          {"max_hp", player.max_hp},
                          {"max_mp", player.max_mp},
                          {"stats", to_json(player.stats)},
-                         {"jobclass", player.jobclass.empty() ? json::value() : json::value(player.jobclass)},
+                         {"jobclass", text_or_null(player.jobclass)},
                          {"skill_points_total", player.skill_points_total},
                          {"skill_tree_ranks", to_json(player.skill_tree_ranks)}}}});
 }

@@ -6,14 +6,13 @@
 #include "base/log.h"
 #include "base/numbers.h"
 #include "base/text.h"
+#include "base/text_or_null.h"
 #include "rules/ability_dict.h"
 #include "rules/fixed_abilities.h"
 #include "rules/plain_ability.h"
 
 namespace qm {
 namespace {
-
-json::array names_of(const std::vector<std::string>& names) { return json::array(names.begin(), names.end()); }
 
 json::array to_json(const std::vector<AbilityPtr>& abilities) {
     json::array list;
@@ -149,11 +148,11 @@ json::object Monster::to_dict() const {
             {"speed", speed},
             {"tier", tier},
             {"stats", to_json(stats)},
-            {"sprite_path", sprite_path.empty() ? json::value() : json::value(sprite_path)},
+            {"sprite_path", text_or_null(sprite_path)},
             {"battle_sprite_index", to_json(battle_frame.index)},
             {"battle_frame_w", to_json(battle_frame.width)},
             {"battle_frame_h", to_json(battle_frame.height)},
-            {"weaknesses", names_of(weaknesses)},
+            {"weaknesses", json::value_from(weaknesses)},
             {"shield_max", shield_max},
             {"shield", shield},
             {"physical_barrier_max", barriers.physical_max},
@@ -164,7 +163,7 @@ json::object Monster::to_dict() const {
             {"drops", to_json(drops)},
             {"magic", to_json(magic)},
             {"skills", to_json(skills)},
-            {"ai_tags", names_of(ai_tags)},
+            {"ai_tags", json::value_from(ai_tags)},
             {"ai_profile", ai_profile},
             {"_kit_autofilled", kit_autofilled}};
 }

@@ -8,6 +8,7 @@
 #include "base/files.h"
 #include "base/json.h"
 #include "base/numbers.h"
+#include "base/text_or_null.h"
 #include "characters/cosmetics.h"
 #include "characters/player.h"
 
@@ -62,15 +63,17 @@ Form normal_text(Normalize normalize, Path... path) {
 // Text or null; null is the empty text.
 template <class... Path>
 Form text_or_null(Path... path) {
-    return form([](const std::string& field) { return field.empty() ? json::value() : json::value(field); },
-                [](const json::value& value) { return value.is_null() ? std::string() : as_text(value); }, path...);
+    return form(
+        qm::text_or_null, [](const json::value& value) { return value.is_null() ? std::string() : as_text(value); },
+        path...);
 }
 
 // A file of the game's data or null. A path that leads out of the data is no path.
 template <class... Path>
 Form asset_path(Path... path) {
-    return form([](const std::string& field) { return field.empty() ? json::value() : json::value(field); },
-                [](const json::value& value) { return safe_asset_path(as_text(value).value_or("")); }, path...);
+    return form(
+        qm::text_or_null, [](const json::value& value) { return safe_asset_path(as_text(value).value_or("")); },
+        path...);
 }
 
 template <class... Path>

@@ -5,8 +5,6 @@
 namespace qm {
 namespace {
 
-json::array names_of(const std::vector<std::string>& names) { return json::array(names.begin(), names.end()); }
-
 json::array to_json(const std::vector<AppliedStatus>& statuses) {
     json::array list;
     for (const AppliedStatus& status : statuses) {
@@ -30,7 +28,7 @@ json::object to_json(const ActionExtras& extras) {
     if (!extras.special.empty()) object.emplace("special", extras.special);
     add_number("duration", extras.duration);
     if (!extras.applied_statuses.empty()) object.emplace("applied_statuses", to_json(extras.applied_statuses));
-    if (!extras.cleared_statuses.empty()) object.emplace("cleared_statuses", names_of(extras.cleared_statuses));
+    if (!extras.cleared_statuses.empty()) object.emplace("cleared_statuses", json::value_from(extras.cleared_statuses));
     add_number("cast_time", extras.cast_time);
     add_number("hit_count", extras.hit_count);
     if (const auto& broken = extras.barrier_break) {
