@@ -10,6 +10,7 @@
 
 #include "battle/battle_events.h"
 #include "battle/fighters.h"
+#include "battle/ids.h"
 #include "battle/menu.h"
 #include "battle/recap.h"
 #include "battle/turn.h"

@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "battle/fighters.h"
+#include "battle/ids.h"
 #include "battle/outcome.h"
 #include "battle/turn.h"
 #include "characters/surroundings.h"

@@ -8,6 +8,7 @@
 #include "base/text.h"
 #include "battle/action.h"
 #include "battle/balance.h"
+#include "battle/ids.h"
 #include "characters/class_choice.h"
 #include "characters/levelling.h"
 #include "characters/skill_points.h"

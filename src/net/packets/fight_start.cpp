@@ -2,6 +2,7 @@
 
 #include "base/log.h"
 #include "battle/battle.h"
+#include "battle/ids.h"
 #include "characters/snapshot.h"
 #include "net/packets/fight_packets.h"
 
