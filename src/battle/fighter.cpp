@@ -34,13 +34,7 @@ Fighter::Fighter(std::shared_ptr<const Player> player, const Vitals& vitals) : b
     copy.mp = vitals.mp.value_or(copy.mp);
     copy.max_hp = vitals.max_hp.value_or(copy.max_hp);
     copy.max_mp = vitals.max_mp.value_or(copy.max_mp);
-    if (vitals.statuses.empty()) {
-        json::object own;
-        put_statuses(own, copy.statuses);
-        copy.statuses = read_statuses(own);
-    } else {
-        copy.statuses = vitals.statuses;
-    }
+    copy.statuses = vitals.statuses.empty() ? known_statuses(copy.statuses) : vitals.statuses;
     copy.statuses.set("sleep", 0);
     copy.statuses.set("stun", 0);
     copy.taunt_target_ids.clear();

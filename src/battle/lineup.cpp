@@ -7,6 +7,7 @@
 #include "battle/balance.h"
 #include "battle/packet_fields.h"
 #include "battle/report.h"
+#include "rules/status.h"
 
 namespace qm {
 namespace {

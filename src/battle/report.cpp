@@ -11,7 +11,7 @@
 namespace qm {
 namespace {
 
-constexpr std::string_view STATUS_PREFIX = "status_", TAUNTER_KEY = "status_taunted_target_id";
+constexpr std::string_view TAUNTER_KEY = "status_taunted_target_id";
 
 struct NumberField {
     std::string_view key;
@@ -32,12 +32,6 @@ constexpr NumberField NUMBERS[] = {
 
 bool is_counter(std::string_view name) {
     return name == "bleed_stacks" || std::ranges::find(negative_statuses(), name) != negative_statuses().end();
-}
-
-// Of two spellings of one status the longer time counts.
-void take_counter(Tally& counters, std::string_view spelling, const json::value& turns) {
-    const std::string name = canonical_status_name(spelling);
-    if (is_counter(name)) counters.set(name, bound(as_int(turns).value_or(0), counters[name], balance::MOST_COUNT));
 }
 
 std::vector<AppliedStatus> read_applied(const PacketFields& fields) {
@@ -65,16 +59,21 @@ Charge read_charge(const PacketFields& fields) {
 
 bool Report::is_tick() const { return action_type == TICK || action_type == "poison_tick" || action_type == "poison"; }
 
-void put_statuses(json::object& fields, const Tally& statuses) {
-    for (const auto& [name, turns] : statuses) fields[std::string(STATUS_PREFIX) + name] = turns;
+Tally known_statuses(const Tally& told) {
+    Tally known;
+    for (const auto& [spelling, turns] : told) {
+        const std::string name = canonical_status_name(spelling);
+        if (is_counter(name)) known.set(name, bound(turns, known[name], balance::MOST_COUNT));
+    }
+    return known;
 }
 
 Tally read_statuses(const json::object& fields) {
-    Tally statuses;
+    Tally told;
     for (const auto& [key, turns] : fields) {
-        if (key.starts_with(STATUS_PREFIX)) take_counter(statuses, key.substr(STATUS_PREFIX.size()), turns);
+        if (key.starts_with(STATUS_PREFIX)) told.set(key.substr(STATUS_PREFIX.size()), as_int(turns).value_or(0));
     }
-    return statuses;
+    return known_statuses(told);
 }
 
 json::object to_packet(const Report& report) {
@@ -160,9 +159,7 @@ json::object to_packet(const StatusUpdate& update) {
 StatusUpdate read_status_update(const json::object& packet) {
     const PacketFields fields(packet);
     StatusUpdate update{.actor_id = fields.text({"actor_id", "entity_id"}), .clear = fields.names("clear")};
-    if (const json::object* effects = fields.object("effects")) {
-        for (const auto& [name, turns] : *effects) take_counter(update.effects, name, turns);
-    }
+    if (const json::object* effects = fields.object("effects")) update.effects = known_statuses(numbers_of(*effects));
     if (const json::object* ended = fields.value("clear") ? nullptr : fields.object("clear_fx")) {
         for (const auto& [name, over] : *ended) {
             if (as_bool(over) && is_counter(canonical_status_name(name))) update.clear.emplace_back(name);

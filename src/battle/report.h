@@ -69,8 +69,9 @@ struct StatusUpdate {
 json::object to_packet(const StatusUpdate& update);
 StatusUpdate read_status_update(const json::object& packet);
 
-// Counters as packets carry them, each under "status_" and its name. Reading leaves out what is no status.
-void put_statuses(json::object& fields, const Tally& statuses);
+// The counters of real statuses, each under its canonical name. Of two spellings of one the longer time counts.
+Tally known_statuses(const Tally& told);
+// The same, from fields as `put_statuses` writes them.
 Tally read_statuses(const json::object& fields);
 
 } // namespace qm

@@ -12,6 +12,7 @@
 #include "characters/skill_points.h"
 #include "characters/snapshot_forms.h"
 #include "model/job_class.h"
+#include "rules/status.h"
 
 namespace qm {
 namespace {
@@ -110,7 +111,7 @@ const std::vector<Field>& fields() {
         {"boost_points",            "wn-",   KEEPS,  whole(ANY, &P::boost_points)},
         {"boost_max",               "wn-",   KEEPS,  positive(&P::boost_max)},
         {"in_combat",               "wnu",   KEEPS,  flag(&P::in_combat)},
-        // Beside them "status_poison" and its like hold the turns left of each status: see STATUS_PREFIX.
+        // Beside them "status_poison" and its like hold the turns left of each status: see rules/status.h.
 
         // What he carries and wears. Old records and readers have "armor" in place of the chest, and "accessory" in
         // place of both accessories.
@@ -181,15 +182,7 @@ const std::vector<Field>& fields() {
     return FIELDS;
 }
 
-// Every status counter has a key of its own: the status under this prefix, with the turns left.
-constexpr std::string_view STATUS_PREFIX = "status_";
 constexpr std::int64_t MAX_TURNS = 1'000'000;
-
-void write_statuses(const Player& player, json::object& snapshot) {
-    for (const auto& [status, turns] : player.statuses) {
-        snapshot.insert_or_assign(std::string(STATUS_PREFIX) + status, turns);
-    }
-}
 
 void read_statuses(Player& player, const json::object& snapshot) {
     for (const auto& [key, value] : snapshot) {
@@ -262,7 +255,7 @@ json::object to_dict(const Player& player) {
     for (const Field& field : fields()) {
         if (field.uses.include(Use::write)) snapshot.emplace(field.key, field.form.write(player));
     }
-    write_statuses(player, snapshot);
+    put_statuses(snapshot, player.statuses);
     return snapshot;
 }
 

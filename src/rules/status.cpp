@@ -78,6 +78,10 @@ std::string canonical_status_name(std::string_view name) {
     return canonical;
 }
 
+void put_statuses(json::object& fields, const Tally& statuses) {
+    for (const auto& [name, turns] : statuses) fields[std::string(STATUS_PREFIX) + name] = turns;
+}
+
 void apply_status(Actor& actor, const AppliedStatus& status) {
     const std::string name = canonical_status_name(status.name);
     if (name.empty()) return;

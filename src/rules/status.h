@@ -31,6 +31,10 @@ std::span<const std::string_view> negative_statuses();
 // The name under which Actor::statuses counts a status: "Stunned" is "stun", "plasma-burst" is "plasma_burst".
 std::string canonical_status_name(std::string_view name);
 
+// Counters as packets and records carry them: each under this prefix and its name.
+inline constexpr std::string_view STATUS_PREFIX = "status_";
+void put_statuses(json::object& fields, const Tally& statuses);
+
 // Never shortens a running status; only bleeding wounds add up.
 void apply_status(Actor& actor, const AppliedStatus& status);
 

@@ -8,6 +8,7 @@
 #include "base/text.h"
 #include "characters/cosmetics.h"
 #include "rules/skilltree_system.h"
+#include "rules/status.h"
 #include "server/common/map_names.h"
 #include "server/handlers/chat.h"
 #include "server/handlers/movement.h"
@@ -101,7 +102,6 @@ constexpr std::array FIELDS{
     Field{"hair_color", colour, Told::always, LOOK},
 };
 
-constexpr std::string_view STATUS_PREFIX = "status_";
 constexpr std::array<std::string_view, 2> MAXIMA{"max_hp", "max_mp"};
 constexpr std::int64_t HIGHEST_MAXIMUM = 1'000'000'000;
 
