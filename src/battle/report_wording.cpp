@@ -4,7 +4,7 @@
 
 #include "base/numbers.h"
 #include "base/text.h"
-#include "model/ability.h"
+#include "rules/field_spells.h"
 #include "rules/scan.h"
 #include "rules/status.h"
 
@@ -49,11 +49,8 @@ std::int64_t number_in(std::string_view text) {
 }
 
 std::int64_t predicted_healing(const std::string& spell_name, const Actor* actor) {
-    std::int64_t base = 0;
-    if (actor) {
-        const auto spell = std::ranges::find(actor->magic, spell_name, &Ability::name);
-        if (spell != actor->magic.end()) base = (*spell)->facts().damage;
-    }
+    const AbilityPtr spell = actor ? known_spell(*actor, spell_name) : nullptr;
+    std::int64_t base = spell ? spell->facts().damage : 0;
     const std::string plain(trim(replace_all(lower(spell_name), "_", " ")));
     for (const auto& [name, amount] : USUAL_HEALING) {
         if (base <= 0 && name == plain) base = amount;
