@@ -52,8 +52,6 @@ const Actor& Fighter::operator*() const {
     return std::visit([](const Actor& actor) -> const Actor& { return actor; }, body_);
 }
 
-bool Fighter::is_boss() const { return monster() && qm::is_boss(*monster()); }
-
 const Ability* Fighter::ability_for(const Choice& choice) const {
     if (choice.type != ActionType::spell && choice.type != ActionType::skill) return nullptr;
     // A monster's table may list a spell among his skills.
@@ -78,10 +76,6 @@ void Fighter::take(const Vitals& vitals) {
 void Fighter::gain_boost_point() {
     if (const Player* member = std::get_if<Player>(&body_))
         boost_points = std::min(boost_points + 1, member->boost_max);
-}
-
-bool is_boss(const Monster& monster) {
-    return monster.tier >= Monster::BOSS_TIER || monster.id.starts_with("enemy_boss_");
 }
 
 void fill_barriers(Player& player) {

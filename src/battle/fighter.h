@@ -32,7 +32,7 @@ public:
     const Player* player() const { return player_.get(); }
     const Monster* monster() const { return std::get_if<Monster>(&body_); }
     bool is_member() const { return player_ != nullptr; }
-    bool is_boss() const;
+    bool is_boss() const { return monster() && monster()->is_boss(); }
 
     // The spell or skill that a choice names, if he has it and it is not passive.
     const Ability* ability_for(const Choice& choice) const;
@@ -50,7 +50,6 @@ private:
     std::shared_ptr<const Player> player_;
 };
 
-bool is_boss(const Monster& monster);
 // From DEF and MDEF, as at the start of every fight.
 void fill_barriers(Player& player);
 

@@ -25,7 +25,7 @@ void keep_untold(Fighter& fighter, const Fighter& copy) {
 } // namespace
 
 Referee::Referee(Table table, std::vector<Monster> reserves) : table_(table), reserves_(std::move(reserves)) {
-    std::erase_if(reserves_, is_boss);
+    std::erase_if(reserves_, [](const Monster& one) { return one.is_boss(); });
     for (const Fighter& enemy : table_.fighters.enemies()) took_part_.push_back(enemy.monster()->to_dict());
 }
 

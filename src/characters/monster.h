@@ -38,6 +38,8 @@ public:
     const std::string& player_id() const override { return id; }
     ActionResult attack(Actor& target, Random& random) override;
 
+    bool is_boss() const { return tier >= BOSS_TIER || id.starts_with("enemy_boss_"); }
+
     // At full health and free of statuses, with shield and barriers as they are now.
     Monster clone_for_record(bool keep_id = false) const;
 

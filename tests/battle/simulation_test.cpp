@@ -137,9 +137,9 @@ private:
 
     void begin() {
         std::vector<Monster> enemies{ring_.monster(one_of(Sparring::monster_names(), random_))}, reserves;
-        for (std::int64_t more = is_boss(enemies[0]) ? 0 : random_.whole(0, std::ssize(names_)); more > 0; --more) {
+        for (std::int64_t more = enemies[0].is_boss() ? 0 : random_.whole(0, std::ssize(names_)); more > 0; --more) {
             Monster next = ring_.monster(one_of(Sparring::monster_names(), random_));
-            if (!is_boss(next)) enemies.push_back(std::move(next));
+            if (!next.is_boss()) enemies.push_back(std::move(next));
         }
         for (const char* name : {"Slime", "Bat", "Dragon"}) reserves.push_back(ring_.monster(name));
         for (const Monster& enemy : enemies) note("met", enemy.name);

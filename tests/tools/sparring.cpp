@@ -156,7 +156,7 @@ std::vector<Champion*> Sparring::champions() const {
 
 Monster Sparring::monster(std::string_view name) {
     Monster monster = Monster::from_dict(monster_table().at(name).as_object());
-    monster.id = random_id(is_boss(monster) ? "enemy_boss_" : "enemy_", 32, parts_->random);
+    monster.id = random_id(monster.is_boss() ? "enemy_boss_" : "enemy_", 32, parts_->random);
     return monster;
 }
 
