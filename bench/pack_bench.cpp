@@ -9,18 +9,15 @@
 #include <zlib.h>
 
 #include <algorithm>
-#include <chrono>
 #include <cstring>
-#include <limits>
 
 #include "base/asset_pack.h"
 #include "base/assets.h"
 #include "base/files.h"
 #include "base/random.h"
+#include "best_time.h"
 
 namespace {
-
-using Clock = std::chrono::steady_clock;
 
 // Like the game's own data: many small pictures that barely shrink, and some large tables that do.
 void make_sample(const std::filesystem::path& pack) {
@@ -38,12 +35,6 @@ void make_sample(const std::filesystem::path& pack) {
     }
     qm::write_asset_pack(folder, pack, "bench");
     std::filesystem::remove_all(folder);
-}
-
-double seconds_of(const auto& step) {
-    const auto start = Clock::now();
-    step();
-    return std::chrono::duration<double>(Clock::now() - start).count();
 }
 
 } // namespace
@@ -97,15 +88,11 @@ int main(int count, char** words) {
         for (const std::string& name : pack.list()) sum = sum + static_cast<unsigned>(pack.read(name).size());
     };
 
-    // The best of several turns each, taken in turn, so that a busy machine disturbs both alike.
-    double best_bare = std::numeric_limits<double>::max(), best_whole = best_bare;
-    for (int turn = 0; turn < 7; ++turn) {
-        best_bare = std::min(best_bare, seconds_of(bare));
-        best_whole = std::min(best_whole, seconds_of(whole));
-    }
-    fmt::print("{} entries, {:.1f} MB: read in {:.0f} ms, bare work {:.0f} ms, ratio {:.2f} (goal: 1.30)\n",
-               streams.size(), static_cast<double>(stored) / 1e6, best_whole * 1e3, best_bare * 1e3,
-               best_whole / best_bare);
+    constexpr double GOAL = 1.3;
+    constexpr int RUNS = 7;
+    const double bare_time = qm::best_time(bare, RUNS), whole_time = qm::best_time(whole, RUNS);
+    fmt::print("{} entries, {:.1f} MB\n", streams.size(), static_cast<double>(stored) / 1e6);
+    qm::report("reading the pack", whole_time, "its keystream and inflating", bare_time, GOAL);
     if (count < 2) std::filesystem::remove(sample);
-    return best_whole / best_bare <= 1.3 ? 0 : 1;
+    return whole_time <= GOAL * bare_time ? 0 : 1;
 }
