@@ -366,9 +366,13 @@ const json::array* find_array(const json::object& object, std::string_view key) 
     return value ? value->if_array() : nullptr;
 }
 
-std::int64_t int_or(const json::object& object, std::string_view key, std::int64_t fallback) {
+std::optional<std::int64_t> find_int(const json::object& object, std::string_view key) {
     const json::value* value = find(object, key);
-    return value ? as_int(*value).value_or(fallback) : fallback;
+    return value ? as_int(*value) : std::nullopt;
+}
+
+std::int64_t int_or(const json::object& object, std::string_view key, std::int64_t fallback) {
+    return find_int(object, key).value_or(fallback);
 }
 
 double real_or(const json::object& object, std::string_view key, double fallback) {

@@ -49,6 +49,7 @@ const json::value* find(const json::object& object, std::string_view key);
 const json::value* first_of(const json::object& object, std::initializer_list<std::string_view> keys);
 const json::object* find_object(const json::object& object, std::string_view key);
 const json::array* find_array(const json::object& object, std::string_view key);
+std::optional<std::int64_t> find_int(const json::object& object, std::string_view key);
 
 std::int64_t int_or(const json::object& object, std::string_view key, std::int64_t fallback);
 double real_or(const json::object& object, std::string_view key, double fallback);

@@ -1,25 +1,14 @@
 #include "base/log.h"
-#include "base/numbers.h"
 #include "base/text.h"
 #include "model/debug_switches.h"
 #include "net/packets/fight_packets.h"
 #include "net/packets/packet_handlers.h"
+#include "net/picture/readers.h"
 
 namespace qm {
 namespace {
 
 constexpr auto REPEATED_TELEPORT = std::chrono::milliseconds(2'500);
-
-std::optional<std::int64_t> whole(const json::object& packet, std::string_view key) {
-    const json::value* value = find(packet, key);
-    return value ? as_int(*value) : std::nullopt;
-}
-
-std::optional<Direction> facing(const json::object& packet) {
-    const auto direction = whole(packet, "direction");
-    if (!direction) return std::nullopt;
-    return static_cast<Direction>(bound<std::int64_t>(*direction, 0, 3));
-}
 
 // Who is heard of first by a step of his stands there under his id until the list of players comes.
 Standing& shell(const Incoming& in, const std::string& id, const Place& place) {
@@ -120,9 +109,9 @@ void report_arrival(ServerPicture& picture, const std::function<void(json::objec
 
 void handle_player_move(const Incoming& in) {
     const std::string id = text_or(in.packet, "player_id", "");
-    const auto x = whole(in.packet, "x"), y = whole(in.packet, "y");
-    if (id.empty() || !x || !y) return log_line("[NET][MOVE][DROP] malformed packet");
-    const Place place{MapId(text_or(in.packet, "map", "")), {*x, *y}};
+    const auto tile = tile_in(in.packet);
+    if (id.empty() || !tile) return log_line("[NET][MOVE][DROP] malformed packet");
+    const Place place{MapId(text_or(in.packet, "map", "")), *tile};
 
     Roster& roster = in.picture.roster;
     Standing* known = roster.standing(id);
@@ -131,11 +120,11 @@ void handle_player_move(const Incoming& in) {
 
     const PlayerPtr player = known->player;
     const bool driven = bool_or(in.packet, "server_drive", false) || bool_or(in.packet, "server_follow", false);
-    const WalkedStep step{place.tile, facing(in.packet).value_or(player->direction), in.now, driven};
+    const WalkedStep step{place.tile, direction_in(in.packet).value_or(player->direction), in.now, driven};
     if (roster.is_local(id)) return take_answer(in, player, step, place.map);
 
     if (known->out_of_sight || (!place.map.empty() && place.map != MapId(player->map))) {
-        remote_trace(id, "MAP_SNAP to=({},{}) map={}", *x, *y, place.map.text());
+        remote_trace(id, "MAP_SNAP to=({},{}) map={}", tile->x, tile->y, place.map.text());
         player->direction = step.facing;
         place_player(in, player, place);
     } else {

@@ -89,8 +89,7 @@ void take_maxima(Player& player, const json::object& data) {
     constexpr std::int64_t MOST = 1'000'000'000;
     const auto take = [&](std::string_view key, std::string_view max_key, std::int64_t least, std::int64_t& value,
                           std::int64_t& maximum) {
-        const json::value* told = find(data, max_key);
-        const auto number = told ? as_int(*told) : std::nullopt;
+        const auto number = find_int(data, max_key);
         if (!number) return;
         maximum = bound(*number, least, MOST);
         value = bound<std::int64_t>(int_or(data, key, value), 0, maximum);

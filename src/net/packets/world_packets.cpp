@@ -1,6 +1,7 @@
 #include "base/log.h"
 #include "base/numbers.h"
 #include "net/packets/packet_handlers.h"
+#include "net/picture/readers.h"
 
 namespace qm {
 namespace {
@@ -11,19 +12,6 @@ using NodeFact = WorldMirror::NodeFact;
 constexpr std::int64_t STRONGEST_SPARKS = 8;
 constexpr std::chrono::milliseconds LONGEST_FALL = 5s;
 constexpr double WIDEST_ANGLE = 360, WIDEST_SLIDE = 4; // degrees; quarters of a tile
-
-constexpr std::int64_t A_DAY_MS = 86'400'000;
-
-std::chrono::milliseconds duration(const json::object& packet, std::int64_t fallback) {
-    return std::chrono::milliseconds(bound<std::int64_t>(int_or(packet, "duration", fallback), 0, A_DAY_MS));
-}
-
-std::optional<Tile> node_tile(const json::object& packet) {
-    const json::value* x = find(packet, "tx");
-    const json::value* y = find(packet, "ty");
-    if (!x || !y || !as_int(*x) || !as_int(*y)) return std::nullopt;
-    return Tile{*as_int(*x), *as_int(*y)};
-}
 
 double real_within(const json::object& packet, std::string_view key, double limit) {
     return bound(real_or(packet, key, 0), -limit, limit);
@@ -81,26 +69,26 @@ void handle_prof_snapshot(const Incoming& in) { in.picture.world.read_nodes(in.p
 void handle_prof_anim(const Incoming& in) {
     const PlayerPtr player = in.picture.roster.find(text_or(in.packet, "player_id", ""));
     if (!player) return;
-    player->direction = static_cast<Direction>(bound<std::int64_t>(int_or(in.packet, "direction", 0), 0, 3));
-    in.world.gathers(player,
-                     {text_or(in.packet, "skill", ""), text_or(in.packet, "tool", ""), duration(in.packet, 1'000)});
+    player->direction = direction_in(in.packet).value_or(Direction::down);
+    in.world.gathers(player, {text_or(in.packet, "skill", ""), text_or(in.packet, "tool", ""),
+                              within_a_day(int_or(in.packet, "duration", 1'000))});
 }
 
 void handle_prof_spark(const Incoming& in) {
-    const auto tile = node_tile(in.packet);
+    const auto tile = tile_in(in.packet, "tx", "ty");
     if (!tile) return;
     const std::int64_t strength = bound<std::int64_t>(int_or(in.packet, "strength", 1), 0, STRONGEST_SPARKS);
     in.world.sparks_fly(MapId(text_or(in.packet, "map", "")), *tile, strength);
 }
 
 void handle_prof_fall(const Incoming& in) {
-    const auto tile = node_tile(in.packet);
+    const auto tile = tile_in(in.packet, "tx", "ty");
     if (!tile) return;
     const FallingTree tree{*tile,
                            real_within(in.packet, "angle", WIDEST_ANGLE),
                            real_within(in.packet, "vx", WIDEST_SLIDE),
                            real_within(in.packet, "vy", WIDEST_SLIDE),
-                           std::min(duration(in.packet, 800), LONGEST_FALL),
+                           std::min(within_a_day(int_or(in.packet, "duration", 800)), LONGEST_FALL),
                            int_or(in.packet, "icon_idx", 0)};
     in.world.tree_falls(MapId(text_or(in.packet, "map", "")), tree);
 }

@@ -69,8 +69,7 @@ std::vector<Ranking> read_rankings(const json::object& lists) {
 void Leaderboard::read(const json::object& packet) {
     const json::object* lists = find_object(packet, "data");
     rankings = lists ? read_rankings(*lists) : std::vector<Ranking>();
-    const json::value* time = find(packet, "ts");
-    made_ms = time ? as_int(*time) : std::nullopt;
+    made_ms = find_int(packet, "ts");
     ++revision;
 }
 

@@ -5,27 +5,16 @@
 #include <algorithm>
 #include <cmath>
 
-#include "base/log.h"
-#include "base/numbers.h"
 #include "base/text.h"
+#include "net/picture/readers.h"
 
 namespace qm {
 namespace {
 
 using std::chrono::milliseconds;
 
-// Longer than anything in the game lasts, and short enough to be added to any time.
-constexpr std::int64_t A_DAY_MS = 86'400'000;
 // A number above this is a moment of the wall clock.
 constexpr std::int64_t FIRST_MOMENT = 1'000'000'000;
-
-milliseconds duration_or(const json::object& packet, std::string_view key, std::int64_t fallback) {
-    return milliseconds(bound<std::int64_t>(int_or(packet, key, fallback), 0, A_DAY_MS));
-}
-
-Direction direction_of(const json::object& packet) {
-    return static_cast<Direction>(bound<std::int64_t>(int_or(packet, "direction", 0), 0, 3));
-}
 
 std::optional<WallTime> moment(const json::object& packet, std::string_view key) {
     const std::int64_t ms = int_or(packet, key, 0);
@@ -34,21 +23,12 @@ std::optional<WallTime> moment(const json::object& packet, std::string_view key)
     return WallTime(milliseconds(ms));
 }
 
-std::optional<Tile> tile_in(const json::object& packet, std::string_view column, std::string_view row) {
-    const json::value* x = find(packet, column);
-    const json::value* y = find(packet, row);
-    const auto tile_x = x ? as_int(*x) : std::nullopt;
-    const auto tile_y = y ? as_int(*y) : std::nullopt;
-    if (!tile_x || !tile_y) return std::nullopt;
-    return Tile{*tile_x, *tile_y};
-}
-
 // The deadline behind a moment of the server's clock. Small numbers count on some other client's clock, and tell
 // nothing here.
 std::optional<Tick> deadline(const json::value& until, Tick now, WallTime wall) {
     const auto ms = as_int(until);
     if (!ms || *ms <= FIRST_MOMENT) return std::nullopt;
-    return now + milliseconds(bound<std::int64_t>(*ms - to_epoch_ms(wall), 0, A_DAY_MS));
+    return now + within_a_day(*ms - to_epoch_ms(wall));
 }
 
 std::optional<Tick> find_deadline(const std::map<std::string, Tick>& deadlines, const std::string& key) {
@@ -65,11 +45,9 @@ double ClockReading::at(Tick now) const {
 }
 
 bool WorldMirror::read_clock(const json::object& packet, Tick now) {
-    if (const json::value* told = find(packet, "seq")) {
-        if (const auto seq = as_int(*told)) {
-            if (*seq < clock_seq_) return false;
-            clock_seq_ = *seq;
-        }
+    if (const auto seq = find_int(packet, "seq")) {
+        if (*seq < clock_seq_) return false;
+        clock_seq_ = *seq;
     }
     clock_ = ClockReading{real_or(packet, "time", 0), now, !std::exchange(clock_told_, true)};
     return true;
@@ -90,7 +68,7 @@ bool WorldMirror::read_weather(const json::object& packet, Tick now) {
         const std::string mode = lower(text_or(*outlook, "mode", "none"));
         const bool thunder = bool_or(*outlook, "thunder", false) || bool_or(*outlook, "lightning", false) ||
                              mode == "thunder" || mode == "storm" || mode == "thunderstorm";
-        report.forecast.push_back({mode, duration_or(*outlook, "duration_ms", 0), thunder});
+        report.forecast.push_back({mode, within_a_day(int_or(*outlook, "duration_ms", 0)), thunder});
     }
     report.thunder = bool_or(packet, "thunder", !report.forecast.empty() && report.forecast.front().thunder);
     report.last_change = moment(packet, "weather_last_ms");
@@ -112,7 +90,7 @@ const WorldMirror::Doors& WorldMirror::doors(const MapId& map) const {
 }
 
 std::optional<WorldMirror::DoorNews> WorldMirror::read_door(const json::object& packet) {
-    const auto tile = tile_in(packet, "x", "y");
+    const auto tile = tile_in(packet);
     const MapId map(text_or(packet, "map", ""));
     if (!tile || map.empty()) return std::nullopt;
     const bool open = bool_or(packet, "open", false);
@@ -124,13 +102,13 @@ std::optional<TownsmanState> WorldMirror::read_townsman(const json::value& state
     const json::object* told = state.if_object();
     const json::value* named = told ? first_of(*told, {"id", "name"}) : nullptr;
     const auto id = named ? as_text(*named) : std::nullopt;
-    const auto tile = told ? tile_in(*told, "x", "y") : std::nullopt;
+    const auto tile = told ? tile_in(*told) : std::nullopt;
     if (!id || id->empty() || !tile) return std::nullopt;
 
     TownsmanState townsman{.id = *id,
                            .name = text_or(*told, "name", *id),
                            .place = {MapId(text_or(*told, "map_id", text_or(*told, "map", ""))), *tile},
-                           .facing = direction_of(*told),
+                           .facing = direction_in(*told).value_or(Direction::down),
                            .hidden = bool_or(*told, "hidden", false),
                            .stationary = bool_or(*told, "stationary", false),
                            .revision = int_or(*told, "rev", 0)};
@@ -151,8 +129,8 @@ std::optional<std::string> WorldMirror::read_node(const json::object& packet, No
     const std::string key = text_or(packet, "key", "");
     if (key.empty()) return std::nullopt;
     std::optional<Tick> end;
-    if (const json::value* duration = find(packet, "duration"); duration && as_int(*duration)) {
-        end = now + duration_or(packet, "duration", 0);
+    if (const auto duration = find_int(packet, "duration")) {
+        end = now + within_a_day(*duration);
     } else if (const json::value* until = find(packet, "until")) {
         end = deadline(*until, now, wall);
     }
