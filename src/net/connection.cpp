@@ -71,6 +71,7 @@ struct Connection::Line : std::enable_shared_from_this<Line> {
 
     void start(std::weak_ptr<Events> events) {
         open = true;
+        heard = tick_now();
         asio::co_spawn(
             socket.get_executor(), [self = shared_from_this(), events] { return self->read_all(events); },
             asio::detached);
@@ -97,6 +98,7 @@ struct Connection::Line : std::enable_shared_from_this<Line> {
     std::string waiting, sending;
     std::string distrust; // what is wrong with the server's certificate
     bool open = false, writing = false, timed_out = false;
+    Tick heard; // when something last came
 };
 
 // Returns why it failed, or nothing.
@@ -157,6 +159,7 @@ asio::awaitable<void> Connection::Line::read_all(std::weak_ptr<Events> events) {
     const auto self = shared_from_this();
     while (true) {
         const auto [error, count] = co_await read();
+        heard = tick_now();
         lines.feed(std::string_view(buffer.data(), count));
         // A handler may close the connection, or end the program's part of it.
         const auto next = [&, ended = bool(error)] {
@@ -211,6 +214,8 @@ Connection::Connection(asio::io_context& io, Events events, std::size_t line_lim
 Connection::~Connection() { close(); }
 
 bool Connection::is_open() const { return line_ && line_->open; }
+
+Tick::duration Connection::silence() const { return is_open() ? tick_now() - line_->heard : Tick::duration(0); }
 
 bool Connection::is_encrypted() const { return is_open() && line_->tls; }
 

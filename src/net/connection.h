@@ -8,6 +8,7 @@
 #include <set>
 #include <string>
 
+#include "base/clock.h"
 #include "base/json.h"
 #include "net/network_settings.h"
 #include "wire/wire.h"
@@ -40,6 +41,8 @@ public:
     // Only then is it known who is at the other end. Settings may allow a line without.
     bool is_encrypted() const;
     const HostAddress& host() const { return host_; }
+    // How long ago something came from there.
+    Tick::duration silence() const;
 
     // Puts the packet into the queue. False when there is no line.
     bool send(const json::object& packet);

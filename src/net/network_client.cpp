@@ -191,6 +191,10 @@ void NetworkClient::forget_all() {
 void NetworkClient::update() {
     if (in_fight()) guarded("[BATTLE][ERR]", [&] { update_fight(incoming({})); });
     if (!connected()) return;
+    if (connection_.silence() > settings_.longest_silence) {
+        connection_.close();
+        return line_lost("the server has fallen silent");
+    }
     if (auto ping = latency_.next_ping(clock_.tick(), wall_time())) send(std::move(*ping));
 }
 

@@ -264,6 +264,23 @@ TEST(Connection, ComesBackAfterTheServerDoes) {
         << "the new server's clock begins anew, and counts";
 }
 
+// As when a notebook goes from one network to another: the system tells of a broken line after a quarter of an hour.
+TEST(Connection, AServerThatFallsSilentIsLost) {
+    ServerProcess process;
+    NetworkSettings settings = settings_for(process);
+    settings.longest_silence = 4s;
+    LiveClient live(settings);
+    ASSERT_TRUE(live.join("Selma").ok());
+    live.frames_until([] { return false; }, 5s);
+    EXPECT_TRUE(live.client.connected()) << "it speaks, though nothing happens";
+
+    ::kill(process.process(), SIGSTOP);
+    EXPECT_TRUE(live.frames_until([&] { return !live.client.connected(); }, 20s));
+    EXPECT_EQ(live.lost, 1);
+    ::kill(process.process(), SIGCONT);
+    EXPECT_TRUE(live.finish(live.client.connect()).ok());
+}
+
 TEST(Connection, AWaitEndsWithTheLine) {
     ServerProcess process;
     LiveClient live(settings_for(process));
