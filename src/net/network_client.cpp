@@ -136,8 +136,8 @@ asio::awaitable<RequestResult> NetworkClient::connect() {
 
 asio::awaitable<void> NetworkClient::disconnect() {
     end_waiting();
-    forget_all();
     co_await connection_.finish();
+    forget_all(); // only now: the game is on the screen until then
 }
 
 void NetworkClient::close() {

@@ -101,6 +101,19 @@ TEST_F(ClientTest, ANewCharacterIsWhatWasChosenAndIsRemembered) {
     }
 }
 
+TEST_F(ClientTest, WhoLeavesStaysOnHisMapUntilTheServerHasLetHimGo) {
+    register_as("Ada");
+    press({Key('f')}); // the list of her friends stays open
+    ::kill(server_.process(), SIGSTOP);
+    client_->log_out();
+    client_->frame();
+    EXPECT_FALSE(client_->shows_form());
+    EXPECT_TRUE(me());
+    ::kill(server_.process(), SIGCONT);
+    ASSERT_TRUE(comes_out());
+    EXPECT_FALSE(me());
+}
+
 TEST_F(ClientTest, AControllerMakesACharacter) {
     Controller pad(*client_);
     client_->type("Gwen");
