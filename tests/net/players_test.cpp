@@ -209,10 +209,12 @@ TEST(Players, ThePartyFollowsItsNewestRoster) {
         for (const PlayerPtr& member : screen.client.party().members()) names += member->id + ' ';
         return names;
     };
-    EXPECT_EQ(party(R"({"type":"party_update","leader":"Ben","members":["Ann",{"player_id":"Cid"}],"party_epoch":4})"),
+    EXPECT_EQ(party(R"({"type":"party_update","leader":"Ben","members":["Ann",{"player_id":"Cid"},"Dan"],
+                        "party_epoch":4})"),
               "Ben Ann ");
     EXPECT_EQ(party(R"({"type":"player_joined","player_id":"Cid","data":{"level":2}})"), "Ben Ann Cid ");
-    EXPECT_EQ(party(R"({"type":"party_update","leader":"Ben","members":["Ann"],"party_epoch":3})"), "Ben Ann Cid ");
+    EXPECT_EQ(party(R"({"type":"player_move","player_id":"Dan","x":1,"y":1,"seq":1})"), "Ben Ann Cid Dan ");
+    EXPECT_EQ(party(R"({"type":"party_update","leader":"Ben","members":["Ann"],"party_epoch":3})"), "Ben Ann Cid Dan ");
     EXPECT_EQ(party(R"({"type":"party_update","leader":"Ann","members":["Ann","Cid"],"party_epoch":0})"), "Ann Cid ");
     EXPECT_EQ(party(R"({"type":"party_update","leader":"Ann","members":["Cid"],"party_epoch":1})"), "Ann Cid ");
     EXPECT_EQ(party(R"({"type":"party_update","leader":"Cid","members":["Cid","Ben"],"party_epoch":1})"), "Ann ");

@@ -17,6 +17,7 @@ Standing& shell(const Incoming& in, const std::string& id, const Place& place) {
     player->map = place.map.empty() ? "" : place.map.wire_path();
     log_line("[NET][MOVE][SPAWN] created shell for unknown player '{}'", id);
     Standing& known = in.picture.roster.add(player);
+    in.picture.party.rebuild(in.picture.roster);
     in.ask_for_players();
     return known;
 }
