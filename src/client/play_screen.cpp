@@ -345,9 +345,7 @@ void PlayScreen::draw(Canvas& canvas, const Pointer& pointer) {
 
 void PlayScreen::close_panels() {
     play().drop_spell();
-    constexpr int MOST_STEPS = 50; // a panel that won't close waits unseen
-    int steps = 0;
-    while (steps < MOST_STEPS && stack().back()) ++steps;
+    stack().make_way();
     covered();
 }
 

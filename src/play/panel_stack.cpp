@@ -54,6 +54,14 @@ bool PanelStack::back() {
     return true;
 }
 
+void PanelStack::make_way() {
+    constexpr int MOST_STEPS = 50;
+    for (Panel* panel : all_) {
+        for (int steps = 0; panel->grip() > Grip::fixture && steps < MOST_STEPS; ++steps)
+            guard(*panel, "BACK", [&] { panel->make_way(); });
+    }
+}
+
 void PanelStack::latch_if_a_grip_changed() {
     for (std::size_t i = 0; i < all_.size(); ++i) {
         const Grip grip = all_[i]->grip();

@@ -32,6 +32,8 @@ public:
     Attention attention() const;
     // Goes to the strongest grip, and among equals to the first in the order of input. False when nothing is open.
     bool back();
+    // For a fight. A panel that won't close waits unseen.
+    void make_way();
     // Keys and pointer are somebody else's from now on, so their releases won't come.
     void let_go();
 

@@ -80,6 +80,20 @@ TEST_F(FightOnScreen, ItTakesTheScreenAndTheKeysAndGivesThemBack) {
     EXPECT_TRUE(ann.has_left());
 }
 
+TEST_F(FightOnScreen, ItsBeginningAnswersNoQuestion) {
+    Guest& ann = ground.join("Ann");
+    ann.hears({{"type", "party_invite_request"}, {"from", "Bob"}});
+    ann.hears({{"type", "inn_rest_offer"}});
+    ann.frame();
+    ASSERT_EQ(ann.grip(), Grip::modal);
+    ASSERT_TRUE(ann.net().start_encounter({slime(1)}, {}));
+    ground.pass(100ms);
+    EXPECT_TRUE(ann.sees_fight());
+    EXPECT_LE(ann.grip(), Grip::fixture);
+    EXPECT_TRUE(ann.sent("party_invite_decline").empty());
+    EXPECT_TRUE(ann.sent("inn_rest").empty());
+}
+
 TEST_F(FightOnScreen, ADefeatFadesIntoTheDeathScreenWhichTheNextFightCloses) {
     Guest& ann = ground.join("Ann");
     for (const int deaths : {1, 2}) {

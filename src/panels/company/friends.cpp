@@ -62,13 +62,9 @@ void FriendsUI::respond(bool accepted) {
 }
 
 void FriendsUI::back() {
-    // A fight that begins closes all panels, which is no answer: the request waits for its end.
-    if (is_asked() && !play_.net.battle()) {
-        respond(false);
-    } else {
-        open_ = false;
-        play_.sound_of_closing();
-    }
+    if (is_asked()) return respond(false);
+    open_ = false;
+    play_.sound_of_closing();
 }
 
 bool FriendsUI::handle(const Event& event, const Pointer& pointer) {

@@ -32,6 +32,7 @@ public:
     void update(Tick now) override;
     void draw(Canvas& canvas, const Pointer& pointer) override;
     void back() override;
+    void make_way() override { open_ = false; } // a request waits for the end of the fight
 
 private:
     bool is_asked() const;

@@ -16,6 +16,7 @@ public:
     bool handle(const Event& event, const Pointer& pointer) override;
     void update(Tick now) override;
     void back() override { answer("party_invite_decline"); }
+    void make_way() override { answer({}); }
 
 private:
     void answer(std::string_view type);

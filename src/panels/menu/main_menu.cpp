@@ -55,7 +55,6 @@ void MainMenu::close() {
 }
 
 void MainMenu::back() {
-    if (fights()) return close();
     if (shown_ && view().back()) return;
     play_.sound("menu_cancel");
     shown_ ? set_view(std::nullopt) : close();

@@ -26,6 +26,7 @@ public:
     void update(Tick now) override;
     void draw(Canvas& canvas, const Pointer& pointer) override;
     void back() override;
+    void make_way() override { close(); }
 
 private:
     void show(std::string_view key) override;

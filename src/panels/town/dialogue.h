@@ -29,6 +29,7 @@ public:
     void draw(Canvas& canvas, const Pointer& pointer) override;
     // At a question it answers No.
     void back() override { answer(false); }
+    void make_way() override { close(); }
 
 private:
     struct Speaker {
