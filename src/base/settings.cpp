@@ -21,6 +21,24 @@ std::optional<Number> number_setting(const char* name) {
     return number;
 }
 
+// A sign that begins a comment stands first or behind a blank, and not within quotes.
+std::string_view without_comment(std::string_view value) {
+    char quote = 0;
+    for (std::size_t i = 0; i < value.size(); ++i) {
+        const char c = value[i];
+        if (c == '\'' || c == '"') {
+            if (quote == 0) {
+                quote = c;
+            } else if (quote == c) {
+                quote = 0;
+            }
+        } else if (c == '#' && quote == 0 && (i == 0 || value[i - 1] == ' ' || value[i - 1] == '\t')) {
+            return trim(value.substr(0, i));
+        }
+    }
+    return value;
+}
+
 std::string_view without_quotes(std::string_view value) {
     const bool quoted =
         value.size() >= 2 && (value.front() == '"' || value.front() == '\'') && value.back() == value.front();
@@ -56,7 +74,8 @@ std::vector<std::pair<std::string, std::string>> parse_settings(std::string_view
         if (line.starts_with("export ")) line = trim(line.substr(7));
         const auto equals = line.find('=');
         if (line.starts_with('#') || equals == std::string_view::npos || equals == 0) continue;
-        settings.emplace_back(trim(line.substr(0, equals)), without_quotes(trim(line.substr(equals + 1))));
+        settings.emplace_back(trim(line.substr(0, equals)),
+                              without_quotes(without_comment(trim(line.substr(equals + 1)))));
     }
     return settings;
 }

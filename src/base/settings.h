@@ -17,8 +17,9 @@ double real_setting(const char* name, double fallback, double minimum);
 // An empty text is a setting too.
 std::string text_setting(const char* name, std::string_view fallback);
 
-// The lines NAME=VALUE of a settings file, in their order. Blank lines, comments (#) and lines without a name are left
-// out; quotes around a value are stripped, and so is the word "export" before a name.
+// The lines NAME=VALUE of a settings file, in their order. Blank lines, lines without a name and comments are left out,
+// also those behind a value: "5 # seconds". Quotes around a value are stripped, and so is the word "export" before a
+// name.
 std::vector<std::pair<std::string, std::string>> parse_settings(std::string_view text);
 // Puts settings into the environment, below what is set there already, and returns the names of those that went in.
 // Belongs to the start of a program, before it has a second thread.

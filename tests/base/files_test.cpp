@@ -50,11 +50,16 @@ TEST(Files, LetsNoNameLeadOutOfTheData) {
 TEST(Settings, ReadsAFileWithoutOverridingTheEnvironment) {
     const auto settings = parse_settings(
         "# comment=1\n\nQM_TEST_A = \"one two\"\r\nexport QM_TEST_B='x=y'\n=nameless\nQM_TEST_SET=file\nno line\n"
-        "QM_TEST_A=again\n");
+        "QM_TEST_A=again\nQM_TEST_C=5 # seconds\nQM_TEST_D=a#b\nQM_TEST_E='a # b' # quoted\nQM_TEST_F=# none\n");
     ::setenv("QM_TEST_SET", "", 1);
-    EXPECT_EQ(adopt_settings(settings), (std::vector<std::string>{"QM_TEST_A", "QM_TEST_B"}));
+    EXPECT_EQ(adopt_settings(settings),
+              (std::vector<std::string>{"QM_TEST_A", "QM_TEST_B", "QM_TEST_C", "QM_TEST_D", "QM_TEST_E", "QM_TEST_F"}));
     EXPECT_EQ(text_setting("QM_TEST_A", ""), "one two");
     EXPECT_EQ(text_setting("QM_TEST_B", ""), "x=y");
+    EXPECT_EQ(text_setting("QM_TEST_C", ""), "5");
+    EXPECT_EQ(text_setting("QM_TEST_D", ""), "a#b");
+    EXPECT_EQ(text_setting("QM_TEST_E", ""), "a # b");
+    EXPECT_EQ(text_setting("QM_TEST_F", "fallback"), "");
     EXPECT_EQ(text_setting("QM_TEST_SET", "fallback"), "");
 }
 

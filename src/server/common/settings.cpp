@@ -106,23 +106,6 @@ std::string example_environment_file() {
     return text;
 }
 
-std::string_view without_comment(std::string_view value) {
-    char quote = 0;
-    for (std::size_t i = 0; i < value.size(); ++i) {
-        const char c = value[i];
-        if (c == '\'' || c == '"') {
-            if (quote == 0) {
-                quote = c;
-            } else if (quote == c) {
-                quote = 0;
-            }
-        } else if (c == '#' && quote == 0 && (i == 0 || value[i - 1] == ' ' || value[i - 1] == '\t')) {
-            return trim(value.substr(0, i));
-        }
-    }
-    return value;
-}
-
 void load_environment_file(const std::filesystem::path& server_folder) {
     const fs::path name = text_setting("QM_ENV_FILE", "server.env");
     if (name.empty()) return;
@@ -132,12 +115,7 @@ void load_environment_file(const std::filesystem::path& server_folder) {
         try {
             const auto text = read_file(path);
             if (!text) continue;
-            std::string plain;
-            for (const std::string& line : split(*text, '\n')) {
-                const std::size_t value = line.find('=') + 1; // 0 without the sign
-                plain.append(line, 0, value).append(without_comment(std::string_view(line).substr(value))) += '\n';
-            }
-            for (const auto& [key, value] : parse_settings(plain)) ::setenv(key.c_str(), value.c_str(), 0);
+            adopt_settings(parse_settings(*text));
         } catch (const std::exception& error) {
             log_line("[ENV][WARN] failed to load {}: {}", path.string(), error.what());
         }
