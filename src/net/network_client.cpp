@@ -267,9 +267,9 @@ bool NetworkClient::steers_himself() const {
     return !settings_.server_drives_followers || !player || !party().is_member(player) || party().is_leader(*player);
 }
 
-void NetworkClient::report_arrival() { qm::report_arrival(picture_, reply_); }
+void NetworkClient::report_arrival() { qm::report_arrival(incoming({})); }
 
-void NetworkClient::report_progress(const ReportParts& parts) { qm::report_progress(picture_, parts, reply_); }
+void NetworkClient::report_progress(const ReportParts& parts) { qm::report_progress(incoming({}), parts); }
 
 bool NetworkClient::start_encounter(const std::vector<Monster>& enemies, std::vector<Monster> reserves) {
     return ask_for_fight(incoming({}), enemies, std::move(reserves));

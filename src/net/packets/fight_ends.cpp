@@ -53,11 +53,11 @@ void leave_fight(const Incoming& in, FightEnd how, const std::optional<Place>& p
     Player& player = *in.picture.roster.local();
     player.in_combat = player.pending_battle = false;
     fill_barriers(player);
-    if (how != FightEnd::defeat) report_progress(in.picture, {.stats = true, .in_combat = false}, in.send);
+    if (how != FightEnd::defeat) report_progress(in, {.stats = true, .in_combat = false});
     if (place && go_to(in, *place)) {
-        report_arrival(in.picture, in.send);
+        report_arrival(in);
     } else {
-        look_around(in.picture, in.send);
+        look_around(in);
     }
     in.world.fight_ended(how);
     in.fight_events.fight_ends(how);
@@ -91,8 +91,7 @@ void handle_battle_victory(const Incoming& in) {
     AskLater chooser;
     gain_exp(player, share.exp, {.random = in.random, .class_chooser = &chooser, .link = &in.link});
     in.world.fight_won();
-    report_progress(in.picture, {.stats = true, .equipment = true, .inventory = true, .magic = true, .skills = true},
-                    in.send);
+    report_progress(in, {.stats = true, .equipment = true, .inventory = true, .magic = true, .skills = true});
 }
 
 void close_recap(const Incoming& in) {
@@ -118,7 +117,7 @@ void handle_battle_end(const Incoming& in) {
 void report_revival(const Incoming& in) {
     if (!std::exchange(in.picture.fight.awaits_revival, false)) return;
     // Without hit points and mana: the server's own follow the teleport, and may be fewer than this client thinks full.
-    report_progress(in.picture, {.in_combat = false}, in.send);
+    report_progress(in, {.in_combat = false});
 }
 
 void handle_battle_flee(const Incoming& in) {

@@ -46,7 +46,7 @@ void write_belongings(const Incoming& in, const Battle::Belongings& belongings) 
         std::ranges::find_if(stacks, [&](const StackedItem& one) { return one.item.name == belongings.used_item; });
     if (stack == stacks.end()) return;
     player.inventory.take_one(static_cast<std::size_t>(stack - stacks.begin()));
-    report_progress(in.picture, {.inventory = true}, in.send);
+    report_progress(in, {.inventory = true});
 }
 
 } // namespace

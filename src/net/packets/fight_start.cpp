@@ -89,7 +89,7 @@ void begin_fight(const Incoming& in, const Lineup& lineup) {
              battle->map().text(), battle->leads() ? "leader" : "follower");
 
     player->in_combat = true;
-    if (!reported) report_progress(in.picture, {.in_combat = true}, in.send);
+    if (!reported) report_progress(in, {.in_combat = true});
     in.world.fight_began();
     in.fight_events.fight_begins(battle);
     battle->tell(&in.fight_events);
@@ -99,7 +99,7 @@ void give_up_fight(const Incoming& in) {
     log_line("[BATTLE][START][WARN] no answer from the server");
     in.picture.fight.asked.reset();
     in.picture.roster.local()->in_combat = false;
-    report_progress(in.picture, {.in_combat = false}, in.send);
+    report_progress(in, {.in_combat = false});
     in.world.fight_ended(FightEnd::never_began);
 }
 

@@ -87,25 +87,25 @@ bool place_local_player(const Incoming& in, const Place& place, Arrival why) {
     in.picture.answered_arrivals = in.picture.arrivals;
     const bool travels = place.map != MapId(player->map);
     place_player(in, player, place);
-    if (travels) look_around(in.picture, in.send);
+    if (travels) look_around(in);
     return true;
 }
 
-void look_around(ServerPicture& picture, const std::function<void(json::object)>& send) {
-    picture.roster.lose_sight();
-    picture.asked_for_players = true;
-    send({{"type", "request_player_list"}});
+void look_around(const Incoming& in) {
+    in.picture.roster.lose_sight();
+    in.picture.asked_for_players = true;
+    in.send({{"type", "request_player_list"}});
 }
 
-void report_arrival(ServerPicture& picture, const std::function<void(json::object)>& send) {
-    const PlayerPtr player = picture.roster.local();
+void report_arrival(const Incoming& in) {
+    const PlayerPtr player = in.picture.roster.local();
     if (!player) return;
-    picture.steps.forget();
-    send({{"type", "player_update"},
-          {"player_id", player->id},
-          {"seq", ++picture.arrivals},
-          {"data", arrival_data(*player, picture.roster.epoch(player->id))}});
-    look_around(picture, send);
+    in.picture.steps.forget();
+    in.send({{"type", "player_update"},
+             {"player_id", player->id},
+             {"seq", ++in.picture.arrivals},
+             {"data", arrival_data(*player, in.picture.roster.epoch(player->id))}});
+    look_around(in);
 }
 
 void handle_player_move(const Incoming& in) {

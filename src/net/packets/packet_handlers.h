@@ -1,6 +1,5 @@
 // How each packet from the server changes the picture of its world. The table of them stands in packet_handlers.cpp,
-// and the handlers beside it: player_packets.cpp, movement_packets.cpp, world_packets.cpp and panel_packets.cpp.
-// Those of a fight have fight_packets.h.
+// and the handlers beside it, a file for each subject. Those of a fight have fight_packets.h.
 #pragma once
 
 #include <functional>
@@ -64,10 +63,10 @@ void place_player(const Incoming& in, const PlayerPtr& player, const Place& plac
 // The same for the local player, whose map must be there first. False when it can't be loaded.
 bool place_local_player(const Incoming& in, const Place& place, Arrival why);
 // After that: asks who is where on the new map.
-void look_around(ServerPicture& picture, const std::function<void(json::object)>& send);
+void look_around(const Incoming& in);
 // Tell the server where the local player has gone by this client's own doing, and what has become of him.
-void report_arrival(ServerPicture& picture, const std::function<void(json::object)>& send);
-void report_progress(ServerPicture& picture, const ReportParts& parts, const std::function<void(json::object)>& send);
+void report_arrival(const Incoming& in);
+void report_progress(const Incoming& in, const ReportParts& parts);
 
 void handle_door_state(const Incoming& in);
 void handle_npc_snapshot(const Incoming& in);

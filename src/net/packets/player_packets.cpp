@@ -157,12 +157,7 @@ void change_map(const Incoming& in, const PlayerPtr& player, const Place& place)
     if (MapId(local->map) == place.map) return;
     log_line("[SYNC] Leader teleported {} -> {} at ({},{}); following as {}", left.text(), place.map.text(),
              place.tile.x, place.tile.y, local->name);
-    if (!place_local_player(in, place, Arrival::with_leader)) return;
-    json::object data = arrival_data(*local, in.picture.roster.epoch(local->id));
-    in.send({{"type", "player_update"},
-             {"player_id", local->id},
-             {"seq", ++in.picture.arrivals},
-             {"data", std::move(data)}});
+    if (place_local_player(in, place, Arrival::with_leader)) report_arrival(in);
 }
 
 // The default style says only that the sender knows no better, and takes nobody's chosen one away.
@@ -234,12 +229,12 @@ void update_local(const Incoming& in, Standing& known, const json::object& updat
 
 } // namespace
 
-void report_progress(ServerPicture& picture, const ReportParts& parts, const std::function<void(json::object)>& send) {
-    const PlayerPtr player = picture.roster.local();
+void report_progress(const Incoming& in, const ReportParts& parts) {
+    const PlayerPtr player = in.picture.roster.local();
     if (!player) return;
-    send({{"type", "player_update"},
-          {"player_id", player->id},
-          {"data", progress_data(*player, parts, picture.roster.epoch(player->id))}});
+    in.send({{"type", "player_update"},
+             {"player_id", player->id},
+             {"data", progress_data(*player, parts, in.picture.roster.epoch(player->id))}});
 }
 
 void handle_player_update(const Incoming& in) {
