@@ -159,8 +159,8 @@ void NetworkClient::end_waiting() {
 }
 
 void NetworkClient::remember_hour() {
-    if (!std::exchange(heard_the_hour_, false)) return;
-    remember_clock(settings_.save_folder, *picture_.world.clock(), clock_.tick(), clock_.wall());
+    if (const auto& hour = picture_.world.clock())
+        remember_clock(settings_.save_folder, *hour, clock_.tick(), clock_.wall());
 }
 
 // What he sends is stamped by this clock too. So the server, which measures the line by the stamps of the pings, finds
@@ -434,10 +434,7 @@ void NetworkClient::receive(const json::object& packet) {
 
     if (type == "world_time_update") compare_clocks(packet);
     const PacketHandler handle = find_packet_handler(type);
-    if (handle) {
-        guarded("[NET][ERR] " + escape_control(type) + ":", [&] { handle(incoming(packet)); });
-        heard_the_hour_ = heard_the_hour_ || type == "world_time_update";
-    }
+    if (handle) guarded("[NET][ERR] " + type + ":", [&] { handle(incoming(packet)); });
     const auto further = handlers_.find(type);
     if (further != handlers_.end()) {
         const auto handler = further->second; // it may replace itself

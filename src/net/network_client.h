@@ -95,7 +95,6 @@ public:
     // The local player went through a door or pad: he stands where his `map`, `x` and `y` say, by this client's own
     // doing.
     void report_arrival();
-    void report_progress(const ReportParts& parts);
     // The one way in which a panel changes the local player: runs `change`, and reports what is different afterwards.
     // When it throws, he is as he was.
     void change_character(const std::function<void(Player& me)>& change);
@@ -138,10 +137,6 @@ public:
     // A world that ends takes itself out; another one that took its place stays.
     void unbind(const WorldEvents& world);
 
-    // Handlers of the application. They come after the picture's own, and stay over all
-    // connections. Each type has one, which an empty handler takes away.
-    void on(std::string type, std::function<void(const json::object& packet)> handler);
-
     // --- CharacterLink ---
 
     bool is_local(const Player& player) const override { return picture_.roster.is_local(player.id); }
@@ -155,6 +150,10 @@ public:
     void enter(const json::object& answer, const std::string& typed_name);
     // Sees every packet that is sent, or would be if there were a connection. Passwords are left out.
     void watch_sending(std::function<void(const json::object& packet)> watcher) { watcher_ = std::move(watcher); }
+    // Hears of each packet of this type, after the picture. An empty handler takes the one before away.
+    void on(std::string type, std::function<void(const json::object& packet)> handler);
+    // As the end of a fight does.
+    void report_progress(const ReportParts& parts);
     // Called when the line is lost, not when it is closed from here.
     void on_lost(std::function<void(const std::string& reason)> handler) { lost_ = std::move(handler); }
     // Makes the fights repeatable.
@@ -190,7 +189,6 @@ private:
     Latency latency_;
     SpriteSheets sprites_;
     ServerPicture picture_;
-    bool heard_the_hour_ = false; // since it was last written down
     std::chrono::milliseconds server_ahead_{0};
 
     WorldEvents* world_ = nullptr;

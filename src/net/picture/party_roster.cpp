@@ -10,15 +10,12 @@ namespace qm {
 void PartyRoster::read(const json::object& packet, const Roster& people) {
     const std::string leader = text_or(packet, "leader", "");
     if (leader.empty()) return log_line("[PARTY][WORLD][DROP] missing leader in party_update");
-    if (const json::value* revision = find(packet, "party_epoch")) {
-        const auto known = revisions_.find(leader);
-        const std::int64_t last = known == revisions_.end() ? -1 : known->second;
-        const std::int64_t incoming = as_int(*revision).value_or(last);
-        if (incoming < last) {
-            return log_line("[PARTY][DROP][STALE][NET] leader={} incoming_rev={} < last={}", leader, incoming, last);
-        }
-        revisions_[leader] = incoming;
+    std::int64_t& last = revisions_[leader];
+    const std::int64_t incoming = int_or(packet, "party_epoch", last);
+    if (incoming < last) {
+        return log_line("[PARTY][DROP][STALE][NET] leader={} incoming_rev={} < last={}", leader, incoming, last);
     }
+    last = incoming;
 
     std::vector<std::string> ids{leader};
     const json::array* members = find_array(packet, "members");
@@ -34,8 +31,7 @@ void PartyRoster::read(const json::object& packet, const Roster& people) {
     ids_ = is_his ? std::move(ids) : std::vector<std::string>();
     rebuild(people);
     if (is_his) {
-        log_line("[PARTY][WORLD] Updated. Leader: {}, Members: {} | rev={}", leader, join(ids_, ", "),
-                 revisions_[leader]);
+        log_line("[PARTY][WORLD] Updated. Leader: {}, Members: {} | rev={}", leader, join(ids_, ", "), last);
     } else {
         log_line("[PARTY][WORLD] Cleared -> rebuilt local solo party.");
     }
