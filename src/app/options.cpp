@@ -22,7 +22,7 @@ fs::path options_file(const fs::path& save_folder, std::string_view player_id) {
     std::string name = lower(player_id);
     if (name == "remember_me" || name == "world_time") name += '-';
     if (name.empty() || safe_asset_path(name) != name || name.find('/') != std::string::npos) {
-        throw std::invalid_argument("no file can be named after " + escape_control(player_id));
+        throw std::invalid_argument(fmt::format("no file can be named after {}", player_id));
     }
     return save_folder / path_from(name + ".json");
 }
@@ -72,7 +72,7 @@ Tint Options::tint() const {
 void Options::set(std::string_view name, json::value value) {
     values_[name] = std::move(value);
     normalize_options(values_);
-    log_line("[OPT][SET] {}: {}", escape_control(name), write_json(values_[name]));
+    log_line("[OPT][SET] {}: {}", name, write_json(values_[name]));
     audio_.update_from_options(values_);
     save_due_ = net_.now() + SAVE_DELAY;
 }
@@ -142,7 +142,7 @@ const json::object& default_options() {
 
 json::object load_options(const fs::path& save_folder, std::string_view player_id) {
     json::object options = default_options();
-    guarded("[OPT][LOAD][WARN] pid=" + escape_control(player_id), [&] {
+    guarded(fmt::format("[OPT][LOAD][WARN] pid={}", player_id), [&] {
         const fs::path file = options_file(save_folder, player_id);
         const auto content = read_save(file);
         const json::object* stored =
@@ -156,7 +156,7 @@ json::object load_options(const fs::path& save_folder, std::string_view player_i
 }
 
 void save_options(const fs::path& save_folder, std::string_view player_id, const json::object& options) {
-    guarded("[OPT][SAVE][ERROR] pid=" + escape_control(player_id), [&] {
+    guarded(fmt::format("[OPT][SAVE][ERROR] pid={}", player_id), [&] {
         const fs::path file = options_file(save_folder, player_id);
         const auto before = read_save(file);
         json::object content = before && before->is_object() ? before->get_object() : json::object();
