@@ -94,7 +94,7 @@ private:
     asio::awaitable<bool> enter(std::string_view source) {
         form_.wait("Logging in");
         if (!co_await has_line()) co_return false;
-        const std::string name = form_.username();
+        const std::string name(trim(form_.username()));
         const RequestResult result = co_await context_.net.login(name, form_.password());
         if (!result.ok()) {
             log_line("[LOGIN] Login failed ({}): {}", source, result.reason);
