@@ -16,9 +16,8 @@ constexpr const char* OLD_SCRIPT_NAME = "qm_updater.ps1";
 // Fixed text: a name with %, & or ^ in it would change what the script does, and one with an umlaut would be misread.
 // So names come in variables, and stand only within quotes.
 //
-// - The list of tasks goes through a file, because a pipe can hang in a process without a console. There `timeout`
-// fails
-//   too, so `ping` makes the pauses.
+// - A pipe can hang in a process without a console, so the list of tasks goes through a file. `timeout` fails there, so
+//   `ping` makes the pauses.
 // - Windows' own programs are called by their whole path: the game may lie in a folder full of downloads.
 // - A line is expanded before any of it runs, so one line can clear the variables and still start what they named.
 constexpr std::string_view SCRIPT = R"(@echo off
