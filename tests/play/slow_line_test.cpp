@@ -137,5 +137,43 @@ TEST_F(SlowLine, AMinuteOfCrossingChangesLosesNothingAndDoublesNothing) {
     }
 }
 
+// What a client says before it hears where the server has put its player is void, also before he was ever moved.
+class FreshLogin : public testing::Test {
+protected:
+    FreshLogin() { ann.delay = 300ms; }
+
+    void expect_same_place(std::string_view map) {
+        ground.pass(2s);
+        const json::object record = ann.record();
+        EXPECT_EQ(MapId(text_or(record, "map", "")), MapId(map));
+        EXPECT_EQ(MapId(ann.me().map), MapId(map));
+        EXPECT_EQ(tile_of(ann.me()), (Tile{int_or(record, "x", 0), int_or(record, "y", 0)}));
+    }
+
+    Playground ground;
+    Guest &master = ground.join(Playground::MASTER), &ann = ground.join("Ann");
+};
+
+TEST_F(FreshLogin, AStepThatCrossesANewSeasonIsNotTaken) {
+    ann.key_down(Key::down);
+    ground.pass(50ms);
+    ann.key_up(Key::down);
+    master.command("/season fall");
+    expect_same_place("wendlemoor");
+}
+
+TEST_F(FreshLogin, AFightThatCrossesATeleportTakesNobodyBack) {
+    master.command("/teleport Ann 5 20 route1");
+    ASSERT_TRUE(ann.net().start_encounter({Monster("Slime", 1, 0, 0, 1)}, {}));
+    ground.pass(2s);
+    EXPECT_TRUE(ann.net().in_fight());
+    for (int rounds = 0; ann.net().in_fight() && rounds < 100; ++rounds) {
+        ann.press(Key::enter);
+        ground.pass(500ms);
+    }
+    EXPECT_FALSE(ann.net().in_fight());
+    expect_same_place("route1");
+}
+
 } // namespace
 } // namespace qm

@@ -64,7 +64,7 @@ public:
         json::object record = seat.last("login_result").at("data").at("player").as_object();
         record["player_id"] = name;
         me = std::make_shared<Player>(player_from_dict(record));
-        net.roster().log_in(me);
+        net.roster().log_in(me).epoch = int_or(record, "map_epoch", 0);
         listen();
         world.emplace(parts);
         net.request_player_list();

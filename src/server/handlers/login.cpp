@@ -189,8 +189,10 @@ void enter_game(GameServer& server, Session& session, PlayerRecord loaded, Momen
     server.moves.start_login(name);
     server.quests.turn_day(now);
 
+    json::object character = with_staff_identity(player, server.staff);
+    character["map_epoch"] = server.moves.epoch(name);
     json::object data{{"player_id", name},
-                      {"player", with_staff_identity(player, server.staff)},
+                      {"player", std::move(character)},
                       {"quests", *player.fields().if_contains("quests")},
                       {"quest_defs", server.quests.defs_by_id()},
                       {"daily_quest_ids", json::value_from(server.quests.daily_ids())},

@@ -18,7 +18,7 @@ public:
     // The next number for a "player_move" or a follower's "teleport" of this player; the first is 1.
     std::int64_t next_seq(const std::string& player) { return ++tracks_[player].seq; }
 
-    // 0 until the player has one.
+    // 0 until the player has logged in.
     std::int64_t epoch(std::string_view player) const;
     // For an epoch that he begins himself, or shares with those he walks with. Never lowers it.
     void raise_epoch(const std::string& player, std::int64_t epoch);
@@ -44,7 +44,12 @@ public:
     };
     Step& last_step(const std::string& player) { return tracks_[player].last; }
 
-    void start_login(const std::string& player) { tracks_[player].gate = {}; }
+    // He has an epoch from the beginning, which his client can name: else nothing that it says before the server first
+    // moves him could be told from what it says after that.
+    void start_login(const std::string& player) {
+        tracks_[player].gate = {};
+        raise_epoch(player, 1);
+    }
 
     // A "teleport" for the player with his freshly raised epoch, or with the one given. The caller sends it.
     json::object teleport_packet(const std::string& player, std::int64_t x, std::int64_t y, std::string_view map,

@@ -86,7 +86,7 @@ TEST_F(Commands, APlayerChoosesColoursAndAura) {
     const std::vector<json::object> seen = annabel.heard("player_update");
     ASSERT_EQ(seen.size(), 6U);
     EXPECT_EQ(seen[2].at("data"), parse_json(R"({"chat_text_color": null, "chat_bubble_color": [255, 0, 7],
-                                                 "progress_only": true, "map_epoch": 0})"));
+                                                 "progress_only": true, "map_epoch": 1})"));
     EXPECT_EQ(seen[4].at("data").at("aura_style"), "red");
 
     // A report that left before the news came.

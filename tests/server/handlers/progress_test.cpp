@@ -122,8 +122,7 @@ TEST_F(Progress, MovesOnlyToAnotherMapOrWhenAsked) {
 }
 
 TEST_F(Progress, DropsWhatIsOlderThanATeleport) {
-    const std::int64_t epoch = table.server->moves.bump_epoch("Ann") + 1;
-    table.server->moves.bump_epoch("Ann");
+    const std::int64_t epoch = table.server->moves.bump_epoch("Ann");
     EXPECT_TRUE(reports({{"gold", 1}, {"map_epoch", epoch - 1}}).empty());
     EXPECT_FALSE(reports({{"gold", 2}, {"map_epoch", epoch}}).empty());
     EXPECT_FALSE(reports({{"gold", 3}}).empty());
@@ -147,10 +146,10 @@ TEST_F(Progress, TheJailedStayWhereTheyAre) {
 
 TEST_F(Progress, FollowersShareTheHigherEpoch) {
     table.server->parties.join("Ann", "Bob");
-    for (int i = 0; i < 4; ++i) table.server->moves.bump_epoch("Ann");
+    table.server->moves.raise_epoch("Ann", 4);
     EXPECT_EQ(reports({{"map", "cave"}}).at("map_epoch"), 4);
     EXPECT_TRUE(bob.heard("teleport").empty());
-    for (int i = 0; i < 9; ++i) table.server->moves.bump_epoch("Bob");
+    table.server->moves.raise_epoch("Bob", 9);
     EXPECT_EQ(reports({{"gold", 1}}).at("map_epoch"), 9);
 }
 
