@@ -20,6 +20,7 @@
 #include "play/play.h"
 #include "rules/skilltree_system.h"
 #include "server/table.h"
+#include "tools/dying_disk.h"
 #include "world/monsters/encounters.h"
 #include "world/world.h"
 
@@ -69,7 +70,7 @@ constexpr const char* ORDERS[] = {"/season winter",   "/season summer",  "/seaso
                                   "/seasontimer 1",   "/give {} Potion", "/take {} Potion", "/give {} Iron Helm",
                                   "/announce Listen", "/setlevel {} 12", "/respec {}",      "/gotonpc Hesta",
                                   "/reload_npcs",     "/reload",         "/setexp {} 50",   "/mute {}",
-                                  "/unmute {}"};
+                                  "/unmute {}",       "/bring {}",       "/summonall"};
 
 // What a login must bring back as it was on the screen.
 constexpr const char* OWNED[] = {
@@ -90,6 +91,16 @@ Item heirloom_of(std::string_view name) {
     item.price = 10;
     return item;
 }
+
+// The same text for the same possessions.
+std::string owned_in(const json::object& record) {
+    json::object owned;
+    for (const char* key : OWNED) {
+        if (const json::value* value = record.if_contains(key)) owned[key] = *value;
+    }
+    return write_json(parse_json(write_json(owned)));
+}
+std::string owned_by(const PlayerRecord& record) { return owned_in(record.fields()); }
 
 std::string words_of(const json::value* value) { return value ? write_json(*value) : "nothing"; }
 
@@ -138,7 +149,8 @@ void CarelessEvening::invite() {
             player.mp = most.mp;
             player.gold = one_of(std::array<std::int64_t, 4>{0, 60, 5'000, 1'000'000});
             for (std::int64_t thing = 0; thing < pieces; ++thing) {
-                player.inventory.add(*one_of(item_catalogue()).item, random_.whole(1, 9));
+                const Item& what = *one_of(item_catalogue()).item;
+                player.inventory.add(what, random_.whole(1, 9));
             }
             player.inventory.add(heirloom_of(who.name), HEIRLOOMS_EACH);
             heirlooms_ += HEIRLOOMS_EACH;
@@ -342,7 +354,6 @@ const std::vector<CarelessEvening::Deed>& CarelessEvening::deeds() {
              const auto& people = who.guest->play().world.people().all();
              if (people.empty()) return std::string("finds nobody");
              const std::string whom = e.one_of(people).name;
-             e.hear(who);
              who.guest->talk_to(whom);
              return fmt::format("speaks to {}, {}", whom, e.use_lists(who));
          }},
@@ -350,7 +361,6 @@ const std::vector<CarelessEvening::Deed>& CarelessEvening::deeds() {
          [](Evening& e, Somebody& who) {
              if (e.fights(who)) return std::string("can't travel");
              const std::string map = e.one_of(WILDS);
-             e.hear(who);
              who.guest->go_to(map, {2, 16});
              const Encounters* wild = who.guest->play().world.encounters();
              if (wild && !wild->monsters().empty() && !e.fights(who)) {
@@ -441,6 +451,14 @@ const std::vector<CarelessEvening::Deed>& CarelessEvening::deeds() {
              e.ground_.restart_server();
              return std::string("sees the server restart");
          }},
+        {1,
+         [](Evening& e, Somebody& who) {
+             if (e.random_.chance(0.5)) {
+                 e.kill_amid_the_game();
+                 return std::string("sees the server die");
+             }
+             return e.kill_amid_a_sale(who);
+         }},
         {4,
          [](Evening& e, Somebody&) {
              e.calm_down(0.3);
@@ -452,9 +470,11 @@ const std::vector<CarelessEvening::Deed>& CarelessEvening::deeds() {
              if (e.pad_) {
                  const auto side = e.random_.chance(0.6) ? Controller::left_side : Controller::right_side;
                  switch (e.random_.whole(0, 5)) {
-                     case 0:
-                         e.pad_->stick(side, float(e.random_.real(-1, 1)), float(e.random_.real(-1, 1)));
+                     case 0: {
+                         const double x = e.random_.real(-1, 1), y = e.random_.real(-1, 1);
+                         e.pad_->stick(side, float(x), float(y));
                          return std::string("moves a stick");
+                     }
                      case 1:
                          e.pad_->stick(side, 0, 0);
                          return std::string("lets the stick go");
@@ -604,13 +624,6 @@ void CarelessEvening::calm_down(double logs_in) {
     }
 }
 
-// Whoever is moved by others must hear of it before he does anything else: a fight that he begins meanwhile would take
-// him back.
-void CarelessEvening::hear(Somebody& who) {
-    who.guest->hears_nothing_for(0ms);
-    for (int frames = 0; frames < 1'000 && !who.guest->line_is_quiet(); ++frames) who.guest->frame();
-}
-
 void CarelessEvening::wait_for_the_lines() {
     for (int frames = 0; !std::ranges::all_of(players_, [](auto& who) { return who.guest->line_is_quiet(); });
          ++frames) {
@@ -726,6 +739,77 @@ void CarelessEvening::own_the_same_after_a_login(Somebody& who) {
     if (!differences.empty()) {
         throw EveningFault(
             fmt::format("{} logs in and owns something else:\n    {}", who.name, join(differences, "\n    ")));
+    }
+}
+
+void CarelessEvening::kill_amid_the_game() {
+    const auto state_of = [this](const Somebody& who) {
+        const PlayerRecord* record = ground_.table().server->players.find(who.name);
+        return record ? std::pair(record->revision(), owned_by(*record)) : std::pair(std::uint64_t{0}, std::string());
+    };
+    std::vector<std::pair<std::uint64_t, std::string>> before;
+    for (const Somebody& who : players_) before.push_back(state_of(who));
+    ground_.pass(1s);
+    for (std::size_t i = 0; i < players_.size(); ++i) {
+        if (state_of(players_[i]).first != before[i].first) before[i].second.clear();
+    }
+    ground_.kill_server();
+    for (std::size_t i = 0; i < players_.size(); ++i) {
+        if (!before[i].second.empty()) has_again(players_[i], before[i].second);
+    }
+    count_heirlooms();
+}
+
+std::string CarelessEvening::kill_amid_a_sale(Somebody& buyer) {
+    Somebody& seller = other_than(buyer);
+    Table& table = ground_.table();
+    const auto says = [&table](const Somebody& who, const json::object& packet) {
+        const PlayerRecord* record = table.server->players.find(who.name);
+        if (record) table.reception->received(record->session, write_json(packet), table.now);
+        table.settle();
+    };
+    const auto on_offer = [&table] { return table.server->auctions.snapshot().line; };
+    const std::string offers = on_offer();
+    says(seller, {{"type", "auction_list"},
+                  {"item_id", heirloom_of(seller.name).name},
+                  {"quantity", 1},
+                  {"starting_bid", 1},
+                  {"buyout", 1}});
+    if (on_offer() == offers) return "would like an heirloom";
+    const json::value listings = parse_json(on_offer()).at("auctions");
+    const json::value id = listings.as_array().back().at("auction_id");
+
+    // What the disk has of them now, and what it would have after the sale.
+    std::vector<std::string> stored, sold;
+    for (const Somebody& who : players_) {
+        const json::value file = parse_json(read_file(table.folder / "players" / (who.name + ".json")).value());
+        stored.push_back(owned_in(file.as_object()));
+    }
+    const std::int64_t replacements = random_.whole(0, 4);
+    {
+        const DyingDisk disk(replacements);
+        says(buyer, {{"type", "auction_bid"}, {"auction_id", id}, {"amount", 1}});
+        for (const Somebody& who : players_) {
+            const PlayerRecord* record = table.server->players.find(who.name);
+            const bool trades = &who == &buyer || &who == &seller;
+            sold.push_back(record && trades ? owned_by(*record) : stored[sold.size()]);
+        }
+    }
+    ground_.complaints(); // about the disk
+    ground_.kill_server();
+    const bool is_sold = !contains(on_offer(), as_text(id).value());
+    for (std::size_t i = 0; i < players_.size(); ++i) has_again(players_[i], is_sold ? sold[i] : stored[i]);
+    count_heirlooms();
+    return fmt::format("buys an heirloom of {}, and the server dies after writing {} files: it is {}", seller.name,
+                       replacements, is_sold ? "sold" : "not sold");
+}
+
+void CarelessEvening::has_again(const Somebody& who, std::string_view owned) {
+    const PlayerRecord* record = ground_.table().server->players.find(who.name);
+    const std::string has = record ? owned_by(*record) : "nothing, for he isn't there";
+    if (has != owned) {
+        throw EveningFault(
+            fmt::format("the server has died, and {} should have\n    {}\nbut has\n    {}", who.name, owned, has));
     }
 }
 

@@ -56,7 +56,6 @@ private:
 
     // Afterwards each logs in anew with this probability.
     void calm_down(double logs_in);
-    void hear(Somebody& who);
     void wait_for_the_lines();
     void end_fights();
     void attack(Somebody& who);
@@ -64,6 +63,11 @@ private:
     void own_the_same_after_a_login(Somebody& who);
     void sees_what_is_there(Somebody& viewer);
     void count_heirlooms();
+    // The server dies without saving. What had stood for a second is there again.
+    void kill_amid_the_game();
+    // The server dies while it writes down what somebody buys: all of the sale has happened then, or nothing.
+    std::string kill_amid_a_sale(Somebody& buyer);
+    void has_again(const Somebody& who, std::string_view owned);
 
     void log_in(Somebody& who, bool in_new_client);
     void let_go(Somebody& who);

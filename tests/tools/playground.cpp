@@ -144,6 +144,10 @@ std::vector<std::string> Playground::last_logged(std::size_t lines) const { retu
 
 void Playground::restart_server() {
     table().server->shut_down(table().now);
+    kill_server();
+}
+
+void Playground::kill_server() {
     table().start();
     for (Guest& guest : parts_->guests) guest.client_->seat = &table().connect(); // the old one is nobody's now
     for (Guest& guest : parts_->guests) guest.come_back();

@@ -60,6 +60,8 @@ public:
     // The server saves and ends, and another one starts on its files. Everybody logs in again in the client that he
     // has.
     void restart_server();
+    // The same for a server that has no time to save anything.
+    void kill_server();
 
 private:
     friend class Guest;
