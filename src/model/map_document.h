@@ -83,9 +83,11 @@ public:
         Cell cell;
     };
 
-    const Cell* at(int x, int y) const {
-        const auto place = std::lower_bound(places_.begin(), places_.end(), std::pair(y, x),
-                                            [](const Place& a, auto b) { return std::pair(a.y, a.x) < b; });
+    // nullptr where there is none, also off the map.
+    const Cell* at(std::int64_t x, std::int64_t y) const {
+        using RowFirst = std::pair<std::int64_t, std::int64_t>;
+        const auto place = std::ranges::lower_bound(places_, RowFirst(y, x), {},
+                                                    [](const Place& one) { return RowFirst(one.y, one.x); });
         return place != places_.end() && place->x == x && place->y == y ? &place->cell : nullptr;
     }
     auto begin() const { return places_.begin(); }
@@ -107,7 +109,7 @@ public:
     int width() const { return width_; }
     int height() const { return height_; }
     int tile_size() const { return tile_size_; } // pixels on the screen
-    bool contains(int x, int y) const { return x >= 0 && y >= 0 && x < width_ && y < height_; }
+    bool contains(std::int64_t x, std::int64_t y) const { return x >= 0 && y >= 0 && x < width_ && y < height_; }
 
     // Off the map every cell is empty.
     TileRef tile(PictureLayer layer, int x, int y) const;
@@ -125,8 +127,8 @@ public:
     };
     const Billboard& billboard(PictureLayer layer) const { return billboards_[static_cast<std::size_t>(layer)]; }
 
-    bool collision(int x, int y) const { return contains(x, y) && (marks_[place(x, y)] & COLLISION) != 0; }
-    bool encounter(int x, int y) const { return contains(x, y) && (marks_[place(x, y)] & ENCOUNTER) != 0; }
+    bool collision(std::int64_t x, std::int64_t y) const { return has(COLLISION, x, y); }
+    bool encounter(std::int64_t x, std::int64_t y) const { return has(ENCOUNTER, x, y); }
     // How dark the ground is drawn, 0 to 240.
     int shadow(int x, int y) const { return !shadows_.empty() && contains(x, y) ? shadows_[place(x, y)] : 0; }
 
@@ -145,7 +147,10 @@ private:
         bool operator==(const Animation&) const = default;
     };
 
-    std::size_t place(int x, int y) const { return static_cast<std::size_t>(y) * width_ + x; }
+    std::size_t place(std::int64_t x, std::int64_t y) const { return static_cast<std::size_t>(y * width_ + x); }
+    bool has(std::uint8_t mark, std::int64_t x, std::int64_t y) const {
+        return contains(x, y) && (marks_[place(x, y)] & mark) != 0;
+    }
     void read_size(const json::object& document);
     void read_pictures(const json::object& document);
     void read_interactive(const json::object& document);

@@ -3,9 +3,7 @@
 namespace qm {
 
 std::optional<bool> DoorBook::is_open(const MapId& map, const MapDocument& document, Tile tile) const {
-    const bool on_map = tile.x >= 0 && tile.y >= 0 && tile.x < document.width() && tile.y < document.height();
-    const InteractiveCell* cell =
-        on_map ? document.interactive().at(static_cast<int>(tile.x), static_cast<int>(tile.y)) : nullptr;
+    const InteractiveCell* cell = document.interactive().at(tile.x, tile.y);
     const DoorCell* door = cell ? cell->door() : nullptr;
     if (!door) return std::nullopt;
     if (const auto known = doors_.find(map); known != doors_.end()) {

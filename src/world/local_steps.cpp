@@ -57,7 +57,7 @@ void LocalSteps::plan_next(const Player& player, Walker& walker, Direction way, 
                            const MapDocument& map) {
     if (!walker.waiting.empty() || walker.walked() < walker.step_time * PLANNING_FROM) return;
     const Tile next = next_tile(tile_of(player), way);
-    const bool boss = map.bosses().at(static_cast<int>(player.x), static_cast<int>(player.y)) != nullptr;
+    const bool boss = map.bosses().at(player.x, player.y) != nullptr;
     if (boss || is_pad(map, tile_of(player)) || ground.blocked(next)) return;
     walker.waiting.push_back({next.x, next.y, way});
 }
@@ -66,9 +66,10 @@ void LocalSteps::explain_block(Tile tile, const MapDocument& map, Tick now) {
     if (tile == explained_ && now - explained_at_ < BETWEEN_EXPLANATIONS) return;
     explained_ = tile;
     explained_at_ = now;
-    const bool on_map = tile.x >= 0 && tile.y >= 0 && tile.x < map.width() && tile.y < map.height();
-    const bool wall = on_map && map.collision(static_cast<int>(tile.x), static_cast<int>(tile.y));
-    log_line("[MOVE][BLOCK] {} @({}, {})", !on_map ? "OOB" : wall ? "TILE COLLISION" : "ENTITY", tile.x, tile.y);
+    const std::string_view reason = !map.contains(tile.x, tile.y)   ? "OOB"
+                                    : map.collision(tile.x, tile.y) ? "TILE COLLISION"
+                                                                    : "ENTITY";
+    log_line("[MOVE][BLOCK] {} @({}, {})", reason, tile.x, tile.y);
 }
 
 } // namespace qm

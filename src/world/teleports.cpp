@@ -10,11 +10,6 @@
 namespace qm {
 namespace {
 
-const std::string* pad_at(const MapDocument& map, Tile tile) {
-    const bool on_map = tile.x >= 0 && tile.y >= 0 && tile.x < map.width() && tile.y < map.height();
-    return on_map ? map.teleports().at(static_cast<int>(tile.x), static_cast<int>(tile.y)) : nullptr;
-}
-
 // Nothing when it lacks its map or its place.
 std::optional<Teleports::Link> read_link(const json::value& value) {
     const json::object* link = value.if_object();
@@ -29,17 +24,14 @@ std::optional<Teleports::Link> read_link(const json::value& value) {
 
 } // namespace
 
-bool is_pad(const MapDocument& map, Tile tile) { return pad_at(map, tile) != nullptr; }
+bool is_pad(const MapDocument& map, Tile tile) { return map.teleports().at(tile.x, tile.y) != nullptr; }
 
 Tile exit_tile(const MapDocument& map, Tile pad, Direction way) {
     const Tile step = next_tile({0, 0}, way);
     const Tile ahead{pad.x + step.x, pad.y + step.y};
     for (const Tile tile : {ahead, Tile{pad.x + step.y, pad.y - step.x}, Tile{pad.x - step.y, pad.y + step.x},
                             Tile{pad.x - step.x, pad.y - step.y}, pad}) {
-        const bool on_map = tile.x >= 0 && tile.y >= 0 && tile.x < map.width() && tile.y < map.height();
-        if (on_map && !is_pad(map, tile) && !map.collision(static_cast<int>(tile.x), static_cast<int>(tile.y))) {
-            return tile;
-        }
+        if (map.contains(tile.x, tile.y) && !is_pad(map, tile) && !map.collision(tile.x, tile.y)) return tile;
     }
     const Tile held{bound<std::int64_t>(ahead.x, 0, map.width() - 1),
                     bound<std::int64_t>(ahead.y, 0, map.height() - 1)};
@@ -62,7 +54,7 @@ Teleports::Teleports(const Assets& assets) {
 }
 
 const Teleports::Link* Teleports::link(const MapDocument& map, Tile tile) const {
-    const std::string* id = pad_at(map, tile);
+    const std::string* id = map.teleports().at(tile.x, tile.y);
     if (!id) return nullptr;
     const auto link = links_.find(*id);
     if (link != links_.end()) return &link->second;

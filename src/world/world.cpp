@@ -96,9 +96,7 @@ void World::show_map(const MapId& map) {
 
 // A packet that names no map means this one.
 bool World::shows(const MapId& map, Tile tile) const {
-    const MapDocument& shown = map_.document();
-    return (map.empty() || map == map_.id()) && tile.x >= 0 && tile.y >= 0 && tile.x < shown.width() &&
-           tile.y < shown.height();
+    return (map.empty() || map == map_.id()) && map_.document().contains(tile.x, tile.y);
 }
 
 // ---- One frame ------------------------------------------------------------------------------------------------------
@@ -230,7 +228,7 @@ Meeting World::interact() {
                  faced.map.text());
         return TouchedDoor{!*open};
     }
-    const InteractiveCell* cell = map_.document().interactive().at(int(faced.tile.x), int(faced.tile.y));
+    const InteractiveCell* cell = map_.document().interactive().at(faced.tile.x, faced.tile.y);
     if (cell && cell->node() && practice_of(cell->node()->skill)) return FacedNode{faced, *cell->node()};
     for (const auto& [id, figure] : crowd_.figures()) {
         if (figure.player == player || tile_of(*figure.player) != faced.tile) continue;

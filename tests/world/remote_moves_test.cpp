@@ -59,7 +59,7 @@ TEST(RemoteMoves, OthersWalkSmoothlyOnABadLine) {
                 next_step += 320ms;
                 if (random.chance(0.25)) way = static_cast<Direction>(random.whole(0, 3));
                 const Tile to = next_tile(ben.real, way);
-                if (!town.world->map().document().collision(int(to.x), int(to.y)) && to.x < 19 && to.y < 8) {
+                if (!town.world->map().document().collision(to.x, to.y) && to.x < 19 && to.y < 8) {
                     ben.real = to;
                     auto arrives = town.now + 200ms + std::chrono::milliseconds(random.whole(-50, 50));
                     // Now and then the line is cut.
@@ -79,7 +79,7 @@ TEST(RemoteMoves, OthersWalkSmoothlyOnABadLine) {
             const float moved = std::abs(now.x - before.x) + std::abs(now.y - before.y);
             ASSERT_LE(moved, 0.25f) << "jumps after " << (town.now - start) / 1ms << " ms, seed " << seed;
             const Tile on{std::lround(now.x), std::lround(now.y)};
-            ASSERT_FALSE(town.world->map().document().collision(int(on.x), int(on.y))) << "walks through a wall";
+            ASSERT_FALSE(town.world->map().document().collision(on.x, on.y)) << "walks through a wall";
             rest_frames = moved == 0 ? rest_frames + 1 : 0;
             rests += rest_frames == 1;
             before = now;

@@ -61,8 +61,7 @@ void MapMonsters::choose_homes(const MapDocument& map) {
     std::erase_if(homes, [&](const Home& home) { return std::erase(free, home.tile) == 0; });
     std::erase_if(here_->monsters, [&](const MapMonster& monster) {
         const auto is_his = [&](const Home& home) { return home.tile == monster.home(); };
-        const bool on_map = map.contains(static_cast<int>(monster.tile().x), static_cast<int>(monster.tile().y));
-        return !on_map || std::none_of(homes.begin(), homes.end(), is_his);
+        return !map.contains(monster.tile().x, monster.tile().y) || std::none_of(homes.begin(), homes.end(), is_his);
     });
     while (homes.size() < here_->wanted && !free.empty()) {
         const auto drawn = free.begin() + random_.whole(0, std::ssize(free) - 1);
