@@ -4,7 +4,7 @@
 
 #include "base/json.h"
 #include "base/log.h"
-#include "figures/map_title.h"
+#include "model/map_title.h"
 
 namespace qm {
 

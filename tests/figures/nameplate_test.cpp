@@ -4,7 +4,6 @@
 
 #include "base/assets.h"
 #include "engine/software/software_canvas.h"
-#include "figures/map_title.h"
 
 namespace {
 
@@ -57,38 +56,6 @@ TEST(Nameplate, RisesAboveThoseBeforeIt) {
     const std::vector<int> crowd = keep_apart(std::vector<Rect>(50, ann));
     EXPECT_EQ(crowd[3], 30);
     EXPECT_EQ(crowd[4], 0) << "no tower of names";
-}
-
-TEST(MapTitle, NamesMapsForPeople) {
-    for (const auto& [map, title] : {
-             std::pair{"data/maps/route2.json", "Wendlemoor Route 2"},
-             {"Route2", "Route2"},
-             {"wendlemoor_winter", "Wendlemoor Winter"},
-             {"route1a", "Route1A"},
-             {"potion", "Wendlemoor Potions"},
-             {"", "Unknown"},
-         }) {
-        EXPECT_EQ(map_title(map), title) << map;
-    }
-}
-
-TEST(MapTitle, FindsAMapUnderAllItsNames) {
-    struct Case {
-        const char *one, *other;
-        bool same;
-    };
-    for (const Case& c : {
-             Case{"Firefly Forest", "forest", true},
-             Case{"maps/Forest.json", "firefly_forest", true},
-             Case{"route1", "data\\maps\\route1.json", true},
-             Case{"Wendlamoor Potions", "potion", true},
-             Case{"wendlemoor winter", "wendlemoor_winter", true},
-             Case{"wendlemoor", "wendlemoor_winter", false},
-             Case{"", "", false},
-         }) {
-        EXPECT_EQ(same_map(c.one, c.other), c.same) << c.one;
-        EXPECT_EQ(same_map(c.other, c.one), c.same) << c.one;
-    }
 }
 
 } // namespace

@@ -3,7 +3,7 @@
 #include <fmt/format.h>
 
 #include "base/text.h"
-#include "figures/map_title.h"
+#include "model/map_title.h"
 #include "net/network_client.h"
 #include "play/play.h"
 #include "ui/glass.h"

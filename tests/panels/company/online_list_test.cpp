@@ -1,6 +1,6 @@
 #include <gmock/gmock.h>
 
-#include "figures/map_title.h"
+#include "model/map_title.h"
 #include "tools/playground.h"
 
 namespace qm {

@@ -1,9 +1,10 @@
-#include "figures/map_title.h"
+#include "model/map_title.h"
 
 #include <array>
 #include <utility>
 
 #include "base/text.h"
+#include "model/map_id.h"
 
 namespace qm {
 namespace {
@@ -25,13 +26,6 @@ constexpr std::pair<std::string_view, std::string_view> TITLES[] = {
     {"wm_crafting", "Wendlemoor Craft & Cook"},
 };
 
-std::string_view base_name(std::string_view map) {
-    map = trim(map);
-    if (const auto slash = map.find_last_of("/\\"); slash != std::string_view::npos) map.remove_prefix(slash + 1);
-    if (const auto dot = map.rfind('.'); dot != std::string_view::npos && dot > 0) map = map.substr(0, dot);
-    return map;
-}
-
 std::string comparable(std::string_view name) {
     const std::string plain = replace_all(lower(name), "_", " ");
     return plain == "wendlamoor potions" ? "wendlemoor potions" : plain; // an old spelling
@@ -40,7 +34,7 @@ std::string comparable(std::string_view name) {
 } // namespace
 
 std::string map_title(std::string_view map) {
-    const std::string_view name = base_name(map);
+    const std::string_view name = map_name_in(map);
     if (name.empty()) return "Unknown";
     for (const auto& [id, title] : TITLES) {
         if (id == name) return std::string(title);
@@ -50,10 +44,10 @@ std::string map_title(std::string_view map) {
 
 bool same_map(std::string_view a, std::string_view b) {
     const auto names = [](std::string_view map) {
-        const std::string name = lower(base_name(map));
+        const std::string name = lower(map_name_in(map));
         return std::array{comparable(name), comparable(map_title(name))};
     };
-    if (base_name(a).empty() || base_name(b).empty()) return false;
+    if (map_name_in(a).empty() || map_name_in(b).empty()) return false;
     for (const std::string& one : names(a)) {
         for (const std::string& other : names(b)) {
             if (one == other) return true;
