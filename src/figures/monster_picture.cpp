@@ -94,10 +94,6 @@ Image pick_battle_frame(const Image& sheet, const BattleFrame& wanted) {
 
 Image MonsterPictures::get(const Monster& monster) {
     if (monster.sprite_path.empty()) return {};
-    if (generation_ != sheets_.generation()) {
-        pictures_.clear();
-        generation_ = sheets_.generation();
-    }
     const auto text = [](const std::optional<std::int64_t>& number) { return number ? fmt::to_string(*number) : "-"; };
     const BattleFrame& frame = monster.battle_frame;
     const std::string key =

@@ -22,7 +22,6 @@ public:
 
 private:
     SheetStore& sheets_;
-    std::uint64_t generation_ = 0;
     LruCache<std::string, Image> pictures_{256};
 };
 

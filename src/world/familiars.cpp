@@ -32,9 +32,8 @@ PointF behind(Direction facing, int tile_size) {
 void Familiar::update(const Player& owner, PointF centre, bool owner_moves, int tile_size, Tick now,
                       SheetStore& sheets) {
     const bool is_another = owner.look.premium_selected_familiar != chosen_;
-    if (is_another || sheets.generation() != sheets_seen_) {
+    if (is_another) {
         chosen_ = owner.look.premium_selected_familiar;
-        sheets_seen_ = sheets.generation();
         const Cosmetic* kind = chosen_.empty() ? nullptr : premium_familiars().find(chosen_);
         sheet_ = kind ? sheets.get(kind->sprite_path, SheetPlan::familiar, ActorSheet::FAMILIAR_SIDE) : nullptr;
     }

@@ -33,7 +33,6 @@ private:
     void spring_to(PointF aim, bool owner_moves, int tile_size, Milliseconds passed);
 
     std::string chosen_, map_;
-    std::uint64_t sheets_seen_ = 0;
     ActorSheetPtr sheet_;
     std::vector<Footprint> way_; // oldest first
     Tick noted_, updated_;
