@@ -11,8 +11,6 @@
 namespace qm::battle_view {
 namespace {
 
-using Milliseconds = std::chrono::duration<double, std::milli>;
-
 constexpr auto FLASH = 200ms, SIGIL_GROWS = 140ms, SIGIL_SHRINKS = 160ms, STEP_TIME = 120ms;
 constexpr double STEP_FORWARD = 18, DEATH_SHAKE = 8;
 constexpr std::int64_t SHAKE_MS = 30;

@@ -1,18 +1,16 @@
 #pragma once
 
-#include <chrono>
 #include <cstdint>
 #include <deque>
 #include <optional>
 #include <string>
 
+#include "base/clock.h"
 #include "characters/player.h"
 #include "engine/geometry.h"
 #include "figures/pose.h"
 
 namespace qm {
-
-using Milliseconds = std::chrono::duration<double, std::milli>;
 
 // The way one looks when going there; nothing for no way. Sideways wins.
 std::optional<Direction> direction_of(std::int64_t dx, std::int64_t dy);

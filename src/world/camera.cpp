@@ -31,8 +31,7 @@ void Camera::place(const MapDocument& map, Point tile, Size screen) {
     keep_on(map, screen);
 }
 
-void Camera::follow(const MapDocument& map, PointF target, Size screen,
-                    std::chrono::duration<double, std::milli> passed) {
+void Camera::follow(const MapDocument& map, PointF target, Size screen, Milliseconds passed) {
     const double dx = target.x - x_, dy = target.y - y_, limit = 2.0 * map.tile_size();
     if (!placed_ || std::abs(dx) > limit || std::abs(dy) > limit) {
         x_ = target.x;

@@ -1,7 +1,6 @@
 #pragma once
 
-#include <chrono>
-
+#include "base/clock.h"
 #include "engine/geometry.h"
 #include "model/map_document.h"
 
@@ -19,7 +18,7 @@ public:
     // On the middle of a tile at once, as for the login form and after a teleport.
     void place(const MapDocument& map, Point tile, Size screen);
     // `target` is the middle of the walker's tile with his way to the next one. A far one is reached at once.
-    void follow(const MapDocument& map, PointF target, Size screen, std::chrono::duration<double, std::milli> passed);
+    void follow(const MapDocument& map, PointF target, Size screen, Milliseconds passed);
 
     // What lies in the middle of the screen.
     double x() const { return x_; }

@@ -5,7 +5,6 @@
 
 #include "base/clock.h"
 #include "figures/sheet_store.h"
-#include "figures/walker.h"
 
 namespace qm {
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "figures/walker.h"
+#include "base/clock.h"
 #include "net/picture/latency.h"
 
 namespace qm {

@@ -1,7 +1,7 @@
 #pragma once
 
+#include "base/clock.h"
 #include "characters/player.h"
-#include "figures/walker.h"
 
 namespace qm {
 

@@ -5,6 +5,7 @@
 
 #include "base/json.h"
 #include "base/log.h"
+#include "figures/walker.h"
 
 namespace qm {
 namespace {

@@ -5,8 +5,8 @@
 #include <vector>
 
 #include "base/assets.h"
+#include "base/clock.h"
 #include "figures/sheet_store.h"
-#include "figures/walker.h"
 #include "net/picture/world_mirror.h"
 
 namespace qm {

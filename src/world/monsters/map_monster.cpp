@@ -5,6 +5,7 @@
 
 #include "base/log.h"
 #include "base/numbers.h"
+#include "figures/walker.h"
 
 namespace qm {
 namespace {

@@ -6,7 +6,6 @@
 #include <vector>
 
 #include "base/clock.h"
-#include "figures/walker.h"
 #include "world/monsters/habitats.h"
 #include "world/monsters/paths.h"
 

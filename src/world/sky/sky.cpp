@@ -36,7 +36,7 @@ Sky::Sky(const SkyProfile& profile, std::vector<Size> clouds, Random random)
       fireflies_(profile.phone ? 4 : 10) {}
 
 void Sky::update(Tick now, const MapState& map, const Camera& camera, Size screen, WorldSounds& sounds) {
-    const double ms = std::chrono::duration<double, std::milli>(now.time_since_epoch()).count();
+    const double ms = Milliseconds(now.time_since_epoch()).count();
     const double passed = bound(ms - now_ms_.value_or(ms), 0.0, LONGEST_STEP_MS);
     if (!now_ms_ && profile_.phone && report_.mode == "none") log_fallback(map, season());
     now_ms_ = ms;
