@@ -2,7 +2,7 @@
 
 namespace qm {
 
-void Collision::refresh(const MapState& map, const DoorBook& doors, const Townspeople& people) {
+void Collision::refresh(const MapState& map, const DoorStates& doors, const Townspeople& people) {
     const MapDocument& document = map.document();
     ++revision_;
     width_ = document.width();

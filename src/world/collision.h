@@ -14,7 +14,7 @@ namespace qm {
 class Collision {
 public:
     // To be called when the map, a door or one of the people has changed. Asking costs nothing and changes nothing.
-    void refresh(const MapState& map, const DoorBook& doors, const Townspeople& people);
+    void refresh(const MapState& map, const DoorStates& doors, const Townspeople& people);
 
     // What lies off the map is blocked.
     bool blocked(Tile tile) const {

@@ -88,7 +88,6 @@ void World::show_map(const MapId& map) {
     const bool is_another = map != map_.id();
     map_.load(map, is_winter(parts_.net.mirror()));
     if (is_another) traces_.clear();
-    doors_.set_all(map, parts_.net.mirror().doors(map));
     refresh_collision();
     if (encounters_) encounters_->map_shown(map_);
     if (in_play_) parts_.net.send({{"type", "prof_cooldown_req"}, {"map", map.wire_path()}});
@@ -223,7 +222,7 @@ Meeting World::interact() {
     }
     if (const auto open = doors_.is_open(faced.map, map_.document(), faced.tile)) {
         set_door(faced.tile, !*open);
-        doors_.last_opened = *open ? std::nullopt : std::optional(faced);
+        last_opened_ = *open ? std::nullopt : std::optional(faced);
         log_line("[DOOR] {} at ({},{}) map={}", *open ? "closed" : "opened", faced.tile.x, faced.tile.y,
                  faced.map.text());
         return TouchedDoor{!*open};
@@ -249,16 +248,15 @@ void World::end_work() {
 
 // By the local player's own doing. The doors of others move without a sound.
 void World::set_door(Tile tile, bool open) {
-    doors_.set(map_.id(), tile, open);
+    parts_.net.mirror().set_door(map_.id(), tile, open);
     sounds_.play(open ? "door_open" : "door_close");
     refresh_collision();
     parts_.net.send({{"type", "door_state"}, {"map", map_.id().text()}, {"x", tile.x}, {"y", tile.y}, {"open", open}});
 }
 
 void World::close_door_behind() {
-    if (!doors_.last_opened || doors_.last_opened->map != map_.id()) return;
-    const Tile tile = doors_.last_opened->tile;
-    doors_.last_opened.reset();
+    if (!last_opened_ || last_opened_->map != map_.id()) return;
+    const Tile tile = std::exchange(last_opened_, std::nullopt)->tile;
     if (doors_.is_open(map_.id(), map_.document(), tile) != true) return;
     set_door(tile, false);
     log_line("[DOOR][AUTO-CLOSE] closed door at ({},{}) map={}", tile.x, tile.y, map_.id().text());
@@ -308,8 +306,8 @@ void World::levelled_up(const PlayerPtr& player, std::int64_t level, Tile tile) 
     overheads_.level_up(player->id, tile);
 }
 
-void World::door_changed(const MapId& map, Tile tile, bool open) {
-    if (doors_.set(map, tile, open) && map == map_.id()) refresh_collision();
+void World::door_changed(const MapId& map, Tile, bool) {
+    if (map == map_.id()) refresh_collision();
 }
 
 void World::townsman_changed(const TownsmanState& state) {

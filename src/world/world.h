@@ -146,7 +146,8 @@ private:
     Overheads overheads_;
     NodeStates nodes_{parts_.net.mirror()};
     WorkTraces traces_;
-    DoorBook doors_;
+    DoorStates doors_{parts_.net.mirror()};
+    std::optional<Place> last_opened_; // the door; it closes behind him when he comes back to its map
     Collision collision_;
     LocalSteps steps_;
     RemoteMoves moves_;

@@ -96,6 +96,8 @@ public:
         bool open;
     };
     std::optional<DoorNews> read_door(const json::object& packet);
+    // For the local player's own hand, which is quicker than the server's word.
+    void set_door(const MapId& map, Tile tile, bool open) { doors_[map][{tile.x, tile.y}] = open; }
     std::optional<TownsmanState> read_townsman(const json::value& state);
     void forget_townsmen() { townsmen_.clear(); }
 

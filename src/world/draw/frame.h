@@ -34,7 +34,7 @@ struct Scene {
     const Camera& camera;
     const Crowd& crowd;
     const Townspeople& people;
-    const DoorBook& doors;
+    const DoorStates& doors;
     const Sky& sky;
     const NodeStates& nodes;
     const WorkTraces& traces;
