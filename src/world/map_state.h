@@ -13,15 +13,13 @@ public:
     // Throws MapError or AssetError for a map that can't be had; then nothing has changed.
     void load(const MapId& map, bool winter);
 
-    bool loaded() const { return picture_ != nullptr; }
     // The plain name, in winter too: it is what packets and tables know the map by.
     const MapId& id() const { return id_; }
     bool winter() const { return winter_; }
     const MapNature& nature() const { return nature_; }
 
-    // Only on a loaded map.
+    // Only after the first `load`.
     const MapPicture& picture() const { return *picture_; }
-    const MapPicturePtr& shared_picture() const { return picture_; }
     const MapDocument& document() const { return picture_->document(); }
 
 private:

@@ -176,32 +176,34 @@ void World::step_on(Tile tile, Player& player, Walker& walker) {
     log_line("[TP][NET] player_update sent (leader; canon map='{}.json')", link->pad.map.text());
 }
 
-void World::draw(Canvas& canvas) {
+Scene World::scene() const {
     const PlayerPtr player = local();
-    const auto now_ms = std::chrono::duration_cast<std::chrono::milliseconds>(now_.time_since_epoch()).count();
-    const QuestSign quest_sign = player ? parts_.net.panels().quests.sign(parts_.net.wall_time()) : QuestSign::none;
-    parts_.frame.draw(canvas, {.map = map_,
-                               .camera = camera_,
-                               .crowd = crowd_,
-                               .people = people_,
-                               .doors = doors_,
-                               .sky = *sky_,
-                               .nodes = nodes_,
-                               .traces = traces_,
-                               .overheads = &overheads_,
-                               .encounters = encounters_.get(),
-                               .quest_sign = quest_sign,
-                               .local_id = player ? std::string_view(player->id) : std::string_view(),
-                               .sees_invisible = player && player->staff.is_gm,
-                               .tints = has_option("Tint Overlay", true),
-                               .now_ms = now_ms});
+    return {.map = map_,
+            .camera = camera_,
+            .crowd = crowd_,
+            .people = people_,
+            .doors = doors_,
+            .sky = *sky_,
+            .nodes = nodes_,
+            .traces = traces_,
+            .overheads = overheads_,
+            .encounters = encounters_.get(),
+            .local_id = player ? std::string_view(player->id) : std::string_view(),
+            .sees_invisible = player && player->staff.is_gm,
+            .tints = has_option("Tint Overlay", true),
+            .now_ms = std::chrono::duration_cast<std::chrono::milliseconds>(now_.time_since_epoch()).count()};
+}
+
+void World::draw(Canvas& canvas) {
+    Scene shown = scene();
+    if (in_play_) shown.quest_sign = parts_.net.panels().quests.sign(parts_.net.wall_time());
+    parts_.frame.draw(canvas, shown);
     for (auto& [id, figure] : crowd_.figures()) figure.walker.note_drawn();
 }
 
 std::optional<Rect> World::on_screen(std::string_view player_id, Size screen) const {
     const PlayerFigure* figure = crowd_.find(player_id);
-    const PlayerPtr own = local();
-    if (!figure || (figure->player->look.invis && figure->player != own && !(own && own->staff.is_gm))) return {};
+    if (!figure || !is_seen(scene(), *figure)) return std::nullopt;
     return square_of(*figure, map_.document(), View(map_.document(), camera_, screen));
 }
 

@@ -73,7 +73,8 @@ public:
     void update(Tick now, Size screen, std::optional<Direction> held = std::nullopt);
     void draw(Canvas& canvas);
 
-    // Speaks to whom the local player faces, or opens or closes the door before him.
+    // Speaks to the townsman whom the local player faces, or opens or closes the door before him. Of all else it only
+    // says what is there.
     Meeting interact();
     // The local player's figure swings his tool for so long, or until he is stopped.
     void start_work(const Gathering& work);
@@ -119,6 +120,8 @@ public:
 private:
     World(const WorldParts& parts, const Place& start, bool in_play);
 
+    // As it stands, for the player at this screen.
+    Scene scene() const;
     PlayerPtr local() const { return in_play_ ? parts_.net.roster().local() : nullptr; }
     bool has_option(std::string_view name, bool fallback) const;
 

@@ -26,15 +26,15 @@ TEST(MapState, ShowsTheWinterWhereThereIsOne) {
     EXPECT_EQ(map.document().width(), 8);
     EXPECT_TRUE(map.nature().dry);
 
-    const MapPicturePtr inn = map.shared_picture();
+    const std::uint64_t inn = map.picture().id();
     EXPECT_THROW(map.load(MapId("broken"), true), MapError);
     EXPECT_EQ(map.id(), MapId("inn"));
-    EXPECT_EQ(map.shared_picture(), inn);
+    EXPECT_EQ(map.picture().id(), inn);
 
     map.load(MapId("town"), false);
     EXPECT_EQ(map.document().width(), 20);
     map.load(MapId("inn"), false);
-    EXPECT_EQ(map.shared_picture(), inn) << "is read again";
+    EXPECT_EQ(map.picture().id(), inn) << "is read again";
 }
 
 TEST(MapState, WhoseMapIsGoneWakesUpInTheStartingTown) {

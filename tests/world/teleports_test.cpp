@@ -57,7 +57,7 @@ TEST(Teleports, AMapThatCannotBeLoadedChangesNothing) {
     SmallTown town;
     town.write("teleport_links.json", R"({"town1": {"target": {"map": "broken", "position": [1, 1]}}})");
     World& world = town.enter("town", {8, 4});
-    const MapPicturePtr before = world.map().shared_picture();
+    const std::uint64_t before = world.map().picture().id();
     town.pass(16ms);
     const auto teleport = [&](const char* map, int epoch) {
         town.hear(fmt::format(R"({{"type":"teleport","player_id":"Ann","map":"{}","x":2,"y":2,"map_epoch":{}}})", map,
@@ -66,13 +66,13 @@ TEST(Teleports, AMapThatCannotBeLoadedChangesNothing) {
     teleport("broken", 2);
     teleport("nowhere", 3);
     teleport("../../secret", 4);
-    EXPECT_EQ(world.map().shared_picture(), before);
+    EXPECT_EQ(world.map().picture().id(), before);
     EXPECT_EQ(place_of(*town.me), (Place{MapId("town"), {8, 4}}));
 
     town.me->x = 7;
     town.pass(100ms, Direction::right); // onto the pad that leads to the broken map
     town.pass(300ms);
-    EXPECT_EQ(world.map().shared_picture(), before);
+    EXPECT_EQ(world.map().picture().id(), before);
     EXPECT_EQ(place_of(*town.me), (Place{MapId("town"), {8, 4}}));
 
     teleport("inn", 5);

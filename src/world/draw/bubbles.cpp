@@ -102,9 +102,9 @@ Rgb readable_on(Rgb ground, Rgb text) {
     return contrast(LIGHT_TEXT, ground) >= contrast(DARK_TEXT, ground) ? LIGHT_TEXT : DARK_TEXT;
 }
 
-void draw_bubbles(const FrameContext& frame, Fonts& fonts) {
-    const Font& font = fonts.get(18, Fonts::CHAT_FILE);
-    for (const auto& [id, bubble] : frame.scene.overheads->bubbles()) {
+void draw_bubbles(const FrameContext& frame) {
+    const Font& font = frame.fonts.get(18, Fonts::CHAT_FILE);
+    for (const auto& [id, bubble] : frame.scene.overheads.bubbles()) {
         if (const PlayerFigure* speaker = frame.scene.crowd.find(id)) draw_bubble(frame, font, *speaker, bubble.text);
     }
 }

@@ -38,7 +38,7 @@ struct Scene {
     const Sky& sky;
     const NodeStates& nodes;
     const WorkTraces& traces;
-    const Overheads* overheads = nullptr;
+    const Overheads& overheads;
     const Encounters* encounters = nullptr;
     QuestSign quest_sign = QuestSign::none;
     // Whom the screen belongs to; empty when nobody plays, as behind the login form.
@@ -50,12 +50,17 @@ struct Scene {
     Tick now() const { return Tick(std::chrono::milliseconds(now_ms)); }
 };
 
+// What each stage of one frame looks at, and what it keeps for the next frames.
 struct FrameContext {
     Canvas& canvas;
     const Scene& scene;
     const View& view;
+    Fonts& fonts;
     AmbientArt& art;
     NodeArt& node_art;
+    TileChunkCache& chunks;
+    NightPainter& night;
+    std::vector<Rect>& quest_givers; // where their names have come to stand
 
     const MapDocument& document() const { return scene.map.document(); }
 };
@@ -67,7 +72,6 @@ public:
     WorldFrame(Fonts& fonts, const Assets& assets, EffectSheets& effects);
     ~WorldFrame();
 
-    // Draws nothing but black before a map is loaded.
     void draw(Canvas& canvas, const Scene& scene);
 
     const TileChunkCache& chunks() const { return chunks_; }
@@ -76,37 +80,11 @@ public:
     NodeArt& node_art() { return *node_art_; }
 
 private:
-    struct Stage {
-        std::string_view tag; // of the log, should it fail
-        bool (*when)(const Scene& scene);
-        void (WorldFrame::*draw)(const FrameContext& frame);
-    };
-    static const Stage STAGES[];
-
-    void draw_floor(const FrameContext& frame);
-    void draw_lower_objects(const FrameContext& frame);
-    void draw_doors(const FrameContext& frame);
-    void draw_bosses(const FrameContext& frame);
-    void draw_actors(const FrameContext& frame);
-    void draw_roofs(const FrameContext& frame);
-    void draw_upper_objects(const FrameContext& frame);
-    void draw_words(const FrameContext& frame);
-    void draw_names(const FrameContext& frame);
-    void draw_speech(const FrameContext& frame);
-    void draw_night(const FrameContext& frame);
-    void draw_markers(const FrameContext& frame);
-    // For a stage that keeps nothing.
-    template <void (*Draw)(const FrameContext&)>
-    void plain(const FrameContext& frame) {
-        Draw(frame);
-    }
-
     Fonts& fonts_;
     TileChunkCache chunks_;
     std::unique_ptr<AmbientArt> art_;
     std::unique_ptr<NodeArt> node_art_;
     std::unique_ptr<NightPainter> night_;
-    std::vector<Rect> quest_givers_; // where their names came to stand in this frame
 };
 
 } // namespace qm

@@ -33,14 +33,14 @@ Rect standing_on(const FrameContext& frame, Tile tile, Size size) {
             size.h};
 }
 
-void draw_boss(const FrameContext& frame, const Boss& boss, Fonts& fonts) {
+void draw_boss(const FrameContext& frame, const Boss& boss) {
     const int tile_size = frame.view.tile_size();
     const Image& picture = boss.picture;
     if (!picture) {
         const int side = static_cast<int>(UNKNOWN_BOSS_SIDE * tile_size);
         const Rect square = standing_on(frame, boss.tile, {side, side});
         frame.canvas.fill(square, {150, 50, 200, 200});
-        frame.canvas.text_in(fonts.get(std::max(12, tile_size * 22 / 100)), "BOSS", square, {255, 255, 255});
+        frame.canvas.text_in(frame.fonts.get(std::max(12, tile_size * 22 / 100)), "BOSS", square, {255, 255, 255});
         return;
     }
     const double scale = BOSS_SIDE * tile_size / std::max(picture.width(), picture.height());
@@ -77,8 +77,8 @@ void draw_monster(const FrameContext& frame, const MapMonster& monster) {
     draw_ring(frame, monster, centre);
 }
 
-void draw_standing_bosses(const FrameContext& frame, Fonts& fonts) {
-    for (const Boss* boss : frame.scene.encounters->bosses()) draw_boss(frame, *boss, fonts);
+void draw_bosses(const FrameContext& frame) {
+    for (const Boss* boss : frame.scene.encounters->bosses()) draw_boss(frame, *boss);
 }
 
 } // namespace qm

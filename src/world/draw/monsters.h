@@ -12,6 +12,7 @@ Point centre_of(const FrameContext& frame, const MapMonster& monster);
 // On its shadow, and with a ring around it when it has just jumped out.
 void draw_monster(const FrameContext& frame, const MapMonster& monster);
 
-void draw_standing_bosses(const FrameContext& frame, Fonts& fonts);
+// Those who stand on the map now.
+void draw_bosses(const FrameContext& frame);
 
 } // namespace qm

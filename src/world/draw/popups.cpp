@@ -28,7 +28,7 @@ Point over_the_plate(const FrameContext& frame, const Font& font, Point corner, 
 void draw_level_up(const FrameContext& frame, const Font& font, const Overheads::LevelUp& level_up) {
     const PlayerFigure* figure = frame.scene.crowd.find(level_up.player_id);
     const Point corner = tile_corner(frame, figure ? tile_of(*figure->player) : level_up.tile, {});
-    const double faded = frame.scene.overheads->age(level_up) / 1600.0ms;
+    const double faded = frame.scene.overheads.age(level_up) / 1600.0ms;
     const int alpha = std::clamp(int(255 * (1 - faded)), 140, 255);
     frame.canvas.outlined_text(font, "LEVEL UP", over_the_plate(frame, font, corner, figure), {255, 255, 200, alpha},
                                Align::centre, 1);
@@ -63,9 +63,10 @@ void draw_popup(const FrameContext& frame, const Font& font, const Overheads::Po
 
 } // namespace
 
-void draw_popups(const FrameContext& frame, Fonts& fonts) {
-    for (const auto& level_up : frame.scene.overheads->level_ups()) draw_level_up(frame, fonts.get(20), level_up);
-    for (const auto& popup : frame.scene.overheads->popups()) draw_popup(frame, popup_font(fonts), popup);
+void draw_popups(const FrameContext& frame) {
+    const Overheads& overheads = frame.scene.overheads;
+    for (const auto& level_up : overheads.level_ups()) draw_level_up(frame, frame.fonts.get(20), level_up);
+    for (const auto& popup : overheads.popups()) draw_popup(frame, popup_font(frame.fonts), popup);
 }
 
 } // namespace qm

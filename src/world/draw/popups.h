@@ -5,6 +5,6 @@
 namespace qm {
 
 // Words that stand over a player for a moment and fade: "LEVEL UP", and what came of his work.
-void draw_popups(const FrameContext& frame, Fonts& fonts);
+void draw_popups(const FrameContext& frame);
 
 } // namespace qm

@@ -1,12 +1,10 @@
 #pragma once
 
-#include <span>
-
 #include "world/draw/frame.h"
 
 namespace qm {
 
 // The "!" or "?" over the names of those who give quests. All of them show the same.
-void draw_quest_markers(const FrameContext& frame, Fonts& fonts, std::span<const Rect> nameplates);
+void draw_quest_markers(const FrameContext& frame);
 
 } // namespace qm

@@ -1,0 +1,63 @@
+#include "world/draw/names.h"
+
+#include "base/text.h"
+#include "figures/nameplate.h"
+#include "world/draw/actors.h"
+
+namespace qm {
+namespace {
+
+// They hang from a point above the head that follows the tile and not the figure, so they don't shake while it walks.
+Point anchor_over(const View& view, Point corner) {
+    constexpr int ABOVE_THE_HEAD = 7; // pixels
+    return {corner.x, corner.y - view.tile_size() / 2 - static_cast<int>(ABOVE_THE_HEAD * view.zoom())};
+}
+
+struct Name {
+    WrittenPlate plate;
+    Point anchor;
+    bool gives_quests = false;
+};
+
+// Of those in one row the first keeps his place, so the order must not change while somebody walks by.
+std::vector<Name> names_in(const FrameContext& frame) {
+    const int tile_size = frame.document().tile_size();
+    const Rect nearby = frame.canvas.area().inset(-4 * frame.view.tile_size());
+    std::vector<Name> names;
+    const auto add = [&](const Nameplate& plate, Tile tile, PointF offset, bool gives_quests = false) {
+        const Point corner = tile_corner(frame, tile, offset);
+        if (!nearby.contains(corner)) return;
+        names.push_back(
+            {WrittenPlate(frame.fonts, plate, frame.view.tile_size()), anchor_over(frame.view, corner), gives_quests});
+    };
+    const auto add_player = [&](const PlayerFigure& figure, bool is_local) {
+        if (!is_seen(frame.scene, figure)) return;
+        const StaffTitle title = figure.godmode ? StaffTitle::game_master : StaffTitle::none;
+        add(nameplate_of(*figure.player, is_local, title), tile_of(*figure.player), figure.walker.offset(tile_size));
+    };
+    if (const PlayerFigure* own = frame.scene.crowd.find(frame.scene.local_id)) add_player(*own, true);
+    for (const Townsman& townsman : frame.scene.people.all()) {
+        if (!is_seen(frame.scene, townsman) || !role_has_nameplate(townsman.role)) continue;
+        add({.name = townsman.name}, townsman.place.tile, townsman.offset(tile_size),
+            equal_ignoring_case(townsman.role, "questgiver"));
+    }
+    for (const auto& [id, figure] : frame.scene.crowd.figures()) {
+        if (id != frame.scene.local_id) add_player(figure, false);
+    }
+    return names;
+}
+
+} // namespace
+
+void draw_names(const FrameContext& frame) {
+    const std::vector<Name> names = names_in(frame);
+    std::vector<Rect> areas;
+    for (const Name& name : names) areas.push_back(name.plate.area(name.anchor));
+    const std::vector<int> raised = keep_apart(areas);
+    for (std::size_t i = 0; i < names.size(); ++i) {
+        names[i].plate.draw(frame.canvas, names[i].anchor - Point{0, raised[i]});
+        if (names[i].gives_quests) frame.quest_givers.push_back(areas[i].moved(0, -raised[i]));
+    }
+}
+
+} // namespace qm

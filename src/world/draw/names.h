@@ -1,0 +1,10 @@
+#pragma once
+
+#include "world/draw/frame.h"
+
+namespace qm {
+
+// The plates over everybody's heads, each where it covers no other.
+void draw_names(const FrameContext& frame);
+
+} // namespace qm
