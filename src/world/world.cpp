@@ -232,7 +232,7 @@ Meeting World::interact() {
     const InteractiveCell* cell = map_.document().interactive().at(faced.tile.x, faced.tile.y);
     if (cell && cell->node() && practice_of(cell->node()->skill)) return FacedNode{faced, *cell->node()};
     for (const auto& [id, figure] : crowd_.figures()) {
-        if (figure.player == player || tile_of(*figure.player) != faced.tile) continue;
+        if (figure.player == player || tile_of(*figure.player) != faced.tile || !is_seen(scene(), figure)) continue;
         log_line("[P2P] exact tile hit with pid={} at ({},{})", id, faced.tile.x, faced.tile.y);
         return figure.player;
     }

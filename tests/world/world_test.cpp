@@ -38,6 +38,20 @@ TEST(World, OnlyTheDoorsOfOnesOwnMakeASound) {
                 testing::ElementsAre("decode door_open", "door_open 0.90", "decode door_close", "door_close 0.90"));
 }
 
+TEST(World, WhoIsThereUnseenStandsInNobodysWay) {
+    SmallTown town;
+    World& world = town.enter("town", {2, 2});
+    town.me->direction = Direction::right;
+    const PlayerPtr unseen = town.add_player("Ben", "town", {3, 2}), seen = town.add_player("Cid", "town", {3, 2});
+    unseen->look.invis = true;
+    for (const PlayerPtr& other : {unseen, seen}) town.net.roster().add(other);
+    town.pass(16ms);
+    EXPECT_EQ(std::get<PlayerPtr>(world.interact()), seen);
+    town.net.roster().remove("Cid");
+    town.pass(16ms);
+    EXPECT_TRUE(std::holds_alternative<std::monostate>(world.interact()));
+}
+
 TEST(World, ATeleportFreezesFromItsArrival) {
     SmallTown town;
     town.enter("town", {2, 2});
