@@ -12,8 +12,6 @@ void Overheads::say(const std::string& player_id, std::string_view text, Tick no
     }
 }
 
-void Overheads::level_up(std::string player_id, Tile tile) { level_ups_.push_back({std::move(player_id), tile}); }
-
 void Overheads::update(Tick now) {
     now_ = now;
     for (LevelUp& one : level_ups_) one.born = one.born.value_or(now);

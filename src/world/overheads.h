@@ -25,7 +25,7 @@ public:
     struct LevelUp {
         std::string player_id;
         Tile tile;                // where it stays when he is gone
-        std::optional<Tick> born; // in the first frame that shows it, so that none goes by behind a fight
+        std::optional<Tick> born; // nothing: in the first frame that shows it, so that it doesn't go by behind a fight
     };
     struct Popup {
         std::string player_id, text;
@@ -35,7 +35,7 @@ public:
 
     // Takes the place of his last line. Without a text he has no bubble.
     void say(const std::string& player_id, std::string_view text, Tick now);
-    void level_up(std::string player_id, Tile tile);
+    void level_up(LevelUp one) { level_ups_.push_back(std::move(one)); }
     void add_profession_popup(Popup popup) { popups_.push_back(std::move(popup)); }
     // Forgets what has had its time.
     void update(Tick now);

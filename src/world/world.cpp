@@ -305,7 +305,7 @@ void World::levelled_up(const PlayerPtr& player, std::int64_t level, Tile tile) 
     if (!in_play_ || MapId(player->map) != map_.id()) return;
     log_line("[LEVELUP][FX][SPAWN] level={} at tile=({},{}) for {}", level, tile.x, tile.y, player->name);
     sounds_.play("level_up");
-    overheads_.level_up(player->id, tile);
+    overheads_.level_up({player->id, tile, player == local() ? std::nullopt : std::optional(parts_.net.now())});
 }
 
 void World::door_changed(const MapId& map, Tile, bool) {
@@ -332,6 +332,8 @@ void World::fight_won() {
 
 void World::fight_ended(FightEnd how) {
     now_ = parts_.net.now(); // the map has stood still, and goes on from there
+    // Only the swings of those who worked meanwhile are long over.
+    for (auto& [id, figure] : crowd_.figures()) figure.walker.end_work();
     if (encounters_) encounters_->fight_ended(how);
 }
 

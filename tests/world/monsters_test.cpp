@@ -226,6 +226,18 @@ TEST(MapMonsters, AreBeatenAlsoInAFightWhoseStartWasAnsweredLate) {
     }
 }
 
+TEST(World, AfterAFightNobodyStillSwingsWhoWorkedMeanwhile) {
+    Wilds wilds(ROAD, {2, 0});
+    wilds.net.roster().add(wilds.add_player("Bob", "wilds", {9, 0}));
+    wilds.begin_fight(wilds.fight_within(2s));
+    wilds.hear(R"({"type":"prof_anim","player_id":"Bob","skill":"woodcutting","tool":"axe"})");
+    const Walker& bob = wilds.world->crowd().find("Bob")->walker;
+    EXPECT_TRUE(bob.work());
+    wilds.now += 1min;
+    wilds.flee();
+    EXPECT_FALSE(bob.work());
+}
+
 TEST(Bosses, AreMetOnceTheServerHasSaidWhoIsAway) {
     const auto told = [](Wilds& wilds, std::int64_t away_for) {
         const json::object cooldowns{{"wilds:king:1:0", to_epoch_ms(wall_now()) + away_for}};

@@ -47,6 +47,17 @@ TEST_F(OverTheHeads, ALevelIsShownOnItsOwnMapOnly) {
     EXPECT_TRUE(world->overheads().level_ups().empty());
 }
 
+TEST_F(OverTheHeads, AFightHidesNobodysOwnLevelAndShowsNoOldOne) {
+    enter("town", {3, 6});
+    net.roster().add(add_player("Bob", "town", {4, 6}));
+    pass(16ms);
+    for (const PlayerPtr& player : {me, net.roster().find("Bob")}) world->levelled_up(player, 2, tile_of(*player));
+    now += 1min; // without a frame
+    pass(16ms);
+    ASSERT_EQ(world->overheads().level_ups().size(), 1u);
+    EXPECT_EQ(world->overheads().level_ups()[0].player_id, "Ann");
+}
+
 TEST(Bubbles, TextIsAlwaysReadable) {
     EXPECT_EQ(readable_on({24, 44, 112}, {235, 240, 250}), (Rgb{235, 240, 250}));
     EXPECT_EQ(readable_on({24, 44, 112}, {30, 30, 30}), (Rgb{246, 250, 255}));
