@@ -8,6 +8,7 @@
 #include <numbers>
 
 #include "engine/display.h"
+#include "engine/gl/gl_new_texture.h"
 
 namespace qm {
 
@@ -88,12 +89,7 @@ void GlCanvas::reset(Size new_size) {
 }
 
 void GlCanvas::make_buffers() {
-    glGenTextures(1, &frame_);
-    glBindTexture(GL_TEXTURE_2D, frame_);
-    glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_WRAP_S, GL_CLAMP_TO_EDGE);
-    glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_WRAP_T, GL_CLAMP_TO_EDGE);
-    glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MIN_FILTER, GL_NEAREST);
-    glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MAG_FILTER, GL_NEAREST);
+    frame_ = new_texture();
     glTexImage2D(GL_TEXTURE_2D, 0, GL_RGBA8, size().w, size().h, 0, GL_RGBA, GL_UNSIGNED_BYTE, nullptr);
     glGenFramebuffers(1, &frame_buffer_);
     glBindFramebuffer(GL_FRAMEBUFFER, frame_buffer_);

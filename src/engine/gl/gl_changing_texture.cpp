@@ -2,14 +2,11 @@
 
 #include <epoxy/gl.h>
 
+#include "engine/gl/gl_new_texture.h"
+
 namespace qm {
 
-GlChangingTexture::GlChangingTexture() {
-    glGenTextures(1, &texture_);
-    glBindTexture(GL_TEXTURE_2D, texture_);
-    glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_WRAP_S, GL_CLAMP_TO_EDGE);
-    glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_WRAP_T, GL_CLAMP_TO_EDGE);
-}
+GlChangingTexture::GlChangingTexture() : texture_(new_texture()) {}
 
 GlChangingTexture::~GlChangingTexture() { glDeleteTextures(1, &texture_); }
 

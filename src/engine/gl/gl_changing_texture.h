@@ -21,7 +21,7 @@ public:
 private:
     unsigned fill(Size size, int kept_as, unsigned format, unsigned type, const void* data);
 
-    unsigned texture_ = 0;
+    const unsigned texture_;
     Size size_;
     int kept_as_ = 0;
 };

@@ -8,6 +8,7 @@
 #include "base/text.h"
 #include "engine/display.h"
 #include "engine/gl/gl_canvas.h"
+#include "engine/gl/gl_new_texture.h"
 
 namespace qm {
 
@@ -128,14 +129,12 @@ private:
         glGetIntegerv(GL_MAX_TEXTURE_SIZE, &largest);
         if (std::max(size.w, size.h) > largest) return frame;
         if (!enlarged_) {
-            glGenTextures(1, &enlarged_);
+            enlarged_ = new_texture();
             glGenFramebuffers(1, &enlarged_buffer_);
         }
         glBindFramebuffer(GL_DRAW_FRAMEBUFFER, enlarged_buffer_);
         if (enlarged_size_ != size) {
             glBindTexture(GL_TEXTURE_2D, enlarged_);
-            glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_WRAP_S, GL_CLAMP_TO_EDGE);
-            glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_WRAP_T, GL_CLAMP_TO_EDGE);
             glTexImage2D(GL_TEXTURE_2D, 0, GL_RGBA8, size.w, size.h, 0, GL_RGBA, GL_UNSIGNED_BYTE, nullptr);
             glFramebufferTexture2D(GL_DRAW_FRAMEBUFFER, GL_COLOR_ATTACHMENT0, GL_TEXTURE_2D, enlarged_, 0);
             enlarged_size_ = size;

@@ -4,6 +4,8 @@
 
 #include <algorithm>
 
+#include "engine/gl/gl_new_texture.h"
+
 namespace qm {
 
 GlPages::GlPages(int side, int count, std::function<void()> before_wipe)
@@ -41,13 +43,7 @@ const GlPages::Place* GlPages::add(std::uint64_t id, const Pixel* pixels, int ro
 
 bool GlPages::begin_page(std::uint64_t frame) {
     if (pages_.size() < std::size_t(most_)) {
-        Page page{.begun = frame};
-        glGenTextures(1, &page.texture);
-        glBindTexture(GL_TEXTURE_2D, page.texture);
-        glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_WRAP_S, GL_CLAMP_TO_EDGE);
-        glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_WRAP_T, GL_CLAMP_TO_EDGE);
-        glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MIN_FILTER, GL_NEAREST);
-        glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MAG_FILTER, GL_NEAREST);
+        Page page{.texture = new_texture(), .begun = frame};
         glTexImage2D(GL_TEXTURE_2D, 0, GL_RGBA8, side_, side_, 0, GL_BGRA, GL_UNSIGNED_INT_8_8_8_8_REV, nullptr);
         pages_.push_back(std::move(page));
         current_ = pages_.size() - 1;

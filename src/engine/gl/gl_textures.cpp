@@ -11,6 +11,7 @@
 #include "base/settings.h"
 #include "base/text.h"
 #include "engine/display.h"
+#include "engine/gl/gl_new_texture.h"
 #include "engine/image_edit.h"
 
 namespace qm {
@@ -114,13 +115,7 @@ unsigned GlTextures::own_texture(std::uint64_t id, const Image& image) {
         step = smaller.row_step();
     }
 
-    unsigned texture = 0;
-    glGenTextures(1, &texture);
-    glBindTexture(GL_TEXTURE_2D, texture);
-    glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_WRAP_S, GL_CLAMP_TO_EDGE);
-    glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_WRAP_T, GL_CLAMP_TO_EDGE);
-    glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MIN_FILTER, GL_NEAREST);
-    glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MAG_FILTER, GL_NEAREST);
+    const unsigned texture = new_texture();
     glPixelStorei(GL_UNPACK_ROW_LENGTH, step);
     glTexImage2D(GL_TEXTURE_2D, 0, GL_RGBA8, size.w, size.h, 0, GL_BGRA, GL_UNSIGNED_INT_8_8_8_8_REV, pixels);
     glPixelStorei(GL_UNPACK_ROW_LENGTH, 0);
