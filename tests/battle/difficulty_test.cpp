@@ -1,42 +1,129 @@
 // What the numbers of monsters and fights must keep to, whoever tunes them.
 #include <gtest/gtest.h>
 
+#include "base/files.h"
 #include "characters/class_choice.h"
+#include "characters/equipment.h"
+#include "characters/levelling.h"
+#include "characters/skill_points.h"
+#include "model/item_catalogue.h"
+#include "rules/constellation.h"
+#include "tools/readiness.h"
 #include "tools/sparring.h"
+#include "tools/tactics.h"
 
 namespace qm {
 namespace {
 
-// He strikes whoever is first, and does nothing else.
-bool wins_by_attacking(std::string_view jobclass, std::int64_t level, std::string_view monster) {
-    Sparring ring;
-    Champion& ann = ring.join("Ann", veteran(std::string(jobclass), level));
-    const Battle& battle = ring.fight(ann, {ring.monster(monster)});
+constexpr std::pair<const char*, std::int64_t> RIGHT_LEVELS[] = {
+    {"Skeleton King", 10}, {"Cerberus", 14}, {"Giant Flame", 18}, {"Dragon", 22}};
+
+using PreparationFor = std::function<void(Player&, const Monster&)>;
+using Tactics = std::function<void(Champion&, const Battle&)>;
+
+bool wins(const PreparationFor& prepare, std::string_view name, const Tactics& take_turn, std::uint64_t seed = 1) {
+    Sparring ring(seed, 0ms);
+    const Monster monster = ring.monster(name);
+    Champion& ann = ring.join("Ann", [&](Player& player) { prepare(player, monster); });
+    const Battle& battle = ring.fight(ann, {monster});
     bool won = false;
     const auto is_over = [&] {
         if (!ann.battle() || battle.state() == BattleState::defeat) return true;
         won = battle.recap() != nullptr;
-        if (!won && ann.may_choose()) ann.choose({"Attack"});
+        if (!won && ann.may_choose()) take_turn(ann, battle);
         return won;
     };
-    EXPECT_TRUE(ring.pass_until(is_over, 30min)) << jobclass << " against " << monster;
+    EXPECT_TRUE(ring.pass_until(is_over, 30min)) << "nobody falls to or beats " << name;
     return won;
+}
+
+PreparationFor somebody(std::string_view jobclass, std::int64_t level) {
+    return [=](Player& player, const Monster&) { veteran(std::string(jobclass), level)(player); };
+}
+
+// He strikes whoever is first, and does nothing else.
+void only_attacks(Champion& champion, const Battle&) { champion.choose({"Attack"}); }
+
+void does_his_best(Champion& champion, const Battle& battle) {
+    Random random(1);
+    const Choice choice = best_choice(battle, random);
+    for (std::int64_t i = 0; i < choice.boost; ++i) champion.press(MenuKey::right);
+    switch (choice.type) {
+        case ActionType::spell:
+            return champion.choose({"Magic", choice.name}, choice.target_id);
+        case ActionType::skill:
+            return champion.choose({"Skills", choice.name}, choice.target_id);
+        case ActionType::item:
+            return champion.choose({"Item", choice.name}, choice.target_id);
+        default:
+            return champion.choose({"Attack"}, choice.target_id);
+    }
+}
+
+std::vector<const Item*> gear_in_the_shops() {
+    std::vector<const Item*> gear;
+    const json::value people = parse_json(read_file(QM_SOURCE_DIR "/data/npcs.json").value());
+    for (const json::value& person : people.as_array()) {
+        const json::value* stock = person.as_object().if_contains("inventory");
+        if (!stock) continue;
+        for (const json::value& name : stock->as_array()) {
+            const Item* item = catalogue_item(std::string_view(name.as_string()));
+            if (item && item->type == "equipment") gear.push_back(item);
+        }
+    }
+    return gear;
+}
+
+// As somebody comes to a boss by way of the story: he has learned what helps him there, wears the best that the shops
+// sell, and carries a few bottles.
+void get_ready(Player& player, const Monster& boss) {
+    player.skill_tree_ranks.clear();
+    rebuild_skill_tree_abilities(player);
+    const Constellation sky = constellation_of(player.jobclass);
+    while (const auto star = next_star(player, sky, boss)) spend_skill_point(player, sky.stars[*star].node.id);
+
+    static const std::vector<const Item*> shops = gear_in_the_shops();
+    for (const Item* item : shops) {
+        if (hardship_wearing(player, *item, nullptr, boss) >= hardship(player, boss)) continue;
+        player.inventory.stacks = {{*item, 1}};
+        equip_item(player, 0);
+    }
+    player.hp = player.max_hp;
+    player.mp = player.max_mp;
+    player.inventory.stacks = {{*find_item("Potion"), 10}, {*find_item("Elixir"), 3}};
 }
 
 TEST(Difficulty, TheFirstFightIsWonByWhoOnlyAttacks) {
     for (const std::string_view jobclass : OFFERED_CLASSES) {
         for (const char* monster : {"Slime", "Rabbit"}) {
-            EXPECT_TRUE(wins_by_attacking(jobclass, 1, monster)) << jobclass << " against " << monster;
+            EXPECT_TRUE(wins(somebody(jobclass, 1), monster, only_attacks)) << jobclass << " against " << monster;
         }
     }
 }
 
 TEST(Difficulty, ABossBeatsWhoComesTooEarlyAndOnlyAttacks) {
-    constexpr std::pair<const char*, std::int64_t> RIGHT_LEVELS[] = {
-        {"Skeleton King", 10}, {"Cerberus", 14}, {"Giant Flame", 18}, {"Dragon", 22}};
     for (const auto& [boss, level] : RIGHT_LEVELS) {
         for (const std::string_view jobclass : OFFERED_CLASSES) {
-            EXPECT_FALSE(wins_by_attacking(jobclass, level - 3, boss)) << jobclass << " against " << boss;
+            EXPECT_FALSE(wins(somebody(jobclass, level - 3), boss, only_attacks)) << jobclass << " against " << boss;
+        }
+    }
+}
+
+TEST(Difficulty, ABossFallsToWhoIsOfItsLevelAndUsesWhatHeHas) {
+    for (const auto& [boss, level] : RIGHT_LEVELS) {
+        for (const std::string_view jobclass : OFFERED_CLASSES) {
+            std::optional<Player> ready; // that takes longer than the fights
+            const auto prepare = [&](Player& player, const Monster& monster) {
+                if (!ready) {
+                    somebody(jobclass, level)(player, monster);
+                    get_ready(player, monster);
+                    ready = player;
+                }
+                player = *ready;
+            };
+            int won = 0;
+            for (std::uint64_t seed = 1; seed <= 3 && won < 2; ++seed) won += wins(prepare, boss, does_his_best, seed);
+            EXPECT_EQ(won, 2) << jobclass << " against " << boss;
         }
     }
 }

@@ -1,15 +1,10 @@
 #include "pilgrim/belongings.h"
 
 #include <deque>
-#include <limits>
 #include <set>
 
 #include "base/text.h"
-#include "characters/actions.h"
-#include "characters/equipment.h"
-#include "characters/skill_points.h"
 #include "panels/hud/quick_slots.h"
-#include "pilgrim/judgement.h"
 #include "rules/constellation.h"
 
 namespace qm {
@@ -35,36 +30,7 @@ std::vector<Key> keys_to(const Constellation& sky, std::size_t star) {
     return {};
 }
 
-// The ranks that he has to buy for it, the star itself last.
-void list_missing(const Constellation& sky, const Tally& ranks, std::size_t star, std::vector<std::size_t>& missing) {
-    if (ranks[sky.stars[star].node.id] > 0 || std::ranges::find(missing, star) != missing.end()) return;
-    for (const Constellation::Edge& edge : sky.edges) {
-        if (edge.to == star) list_missing(sky, ranks, edge.from, missing);
-    }
-    missing.push_back(star);
-}
-
-bool heals(const Player& player) {
-    return std::ranges::any_of(get_all_abilities(player), [](const AbilityPtr& ability) {
-        const std::string& group = ability->facts().target_group;
-        return !ability->facts().passive && (group == "ally" || group == "self") &&
-               contains(lower(ability->facts().description), "heal");
-    });
-}
-
 } // namespace
-
-double hardship(const Player& player, const Monster& monster) {
-    const Outlook ahead = outlook(player, monster);
-    return ahead.suffers + 0.001 * ahead.turns;
-}
-
-double hardship_wearing(const Player& player, const Item& item, const PaperDoll* paper_doll, const Monster& monster) {
-    Player customer = player;
-    customer.inventory.stacks = {{item, 1}};
-    if (!equip_item(customer, 0, paper_doll).done) return std::numeric_limits<double>::infinity();
-    return hardship(customer, monster);
-}
 
 // ---- The menu -------------------------------------------------------------------------------------------------------
 
@@ -130,12 +96,12 @@ asio::awaitable<void> Belongings::tend_wounds() {
     }
 }
 
-asio::awaitable<void> Belongings::drink(std::int64_t keep) {
+asio::awaitable<void> Belongings::drink(std::int64_t potions_to_keep, std::int64_t elixirs_to_keep) {
     const Player& me = body_.me();
-    for (int most = 0; most < 10 && 10 * me.hp < 6 * me.max_hp && count("Potion") > keep; ++most) {
+    for (int most = 0; most < 10 && 10 * me.hp < 6 * me.max_hp && count("Potion") > potions_to_keep; ++most) {
         co_await use_quick_item("Potion");
     }
-    for (int most = 0; most < 10 && 10 * me.mp < 3 * me.max_mp && count("Elixir") > 0; ++most) {
+    for (int most = 0; most < 10 && 10 * me.mp < 3 * me.max_mp && count("Elixir") > elixirs_to_keep; ++most) {
         co_await use_quick_item("Elixir");
     }
 }
@@ -152,38 +118,13 @@ asio::awaitable<void> Belongings::use_quick_item(std::string_view item) {
 
 asio::awaitable<void> Belongings::learn(Monster against) {
     const Constellation sky = constellation_of(body_.me().jobclass);
-    while (get_skill_points_available(body_.me()) > 0) {
-        const Player& me = body_.me();
-        const Tally ranks = normalize_tree_ranks(me.skill_tree_ranks);
-        const double before = hardship(me, against);
-        const bool needs_healing = !heals(me);
-        std::vector<std::size_t> way;
-        double most = 0;
-        for (std::size_t star = 0; star < sky.stars.size(); ++star) {
-            if (!section_allowed_for_jobclass(sky.stars[star].node.section, me.jobclass)) continue;
-            std::vector<std::size_t> missing;
-            list_missing(sky, ranks, star, missing);
-            if (missing.empty()) continue;
-            Player pupil = me;
-            pupil.skill_points_total += 100;
-            std::int64_t price = 0;
-            for (const std::size_t step : missing) {
-                price += next_rank_cost(sky.stars[step].node, 0);
-                spend_skill_point(pupil, sky.stars[step].node.id);
-            }
-            double gain = (before - hardship(pupil, against)) / before;
-            if (needs_healing && heals(pupil)) gain += 0.5;
-            if (gain / static_cast<double>(price) > most) most = gain / static_cast<double>(price), way = missing;
-        }
-        if (way.empty()) co_return; // nothing helps more than what he has
-        const SkillTreeNode& node = sky.stars[way.front()].node;
-        if (next_rank_cost(node, 0) > get_skill_points_available(me)) co_return;
+    for (auto star = next_star(body_.me(), sky, against); star; star = next_star(body_.me(), sky, against)) {
         co_await open(SKILL_TREE);
         co_await body_.press(Key::home);
-        for (const Key key : keys_to(sky, way.front())) co_await body_.press(key);
+        for (const Key key : keys_to(sky, *star)) co_await body_.press(key);
         co_await body_.press(Key::enter);
         co_await close();
-        if (normalize_tree_ranks(body_.me().skill_tree_ranks)[node.id] == 0) co_return;
+        if (normalize_tree_ranks(body_.me().skill_tree_ranks)[sky.stars[*star].node.id] == 0) co_return;
     }
 }
 

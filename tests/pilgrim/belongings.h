@@ -3,6 +3,7 @@
 #include <string>
 
 #include "pilgrim/body.h"
+#include "tools/readiness.h"
 
 namespace qm {
 
@@ -18,8 +19,8 @@ public:
     asio::awaitable<void> wear_the_best(Monster against);
     // Heals himself with the spells of his bar, as far as his mana reaches.
     asio::awaitable<void> tend_wounds();
-    // Drinks what he has beyond so many potions, when he needs it.
-    asio::awaitable<void> drink(std::int64_t keep);
+    // Drinks what he has beyond so many, when he needs it.
+    asio::awaitable<void> drink(std::int64_t potions_to_keep, std::int64_t elixirs_to_keep);
     // Spends his skill points on what helps him most against it.
     asio::awaitable<void> learn(Monster against);
 
@@ -34,10 +35,5 @@ private:
 
     Body& body_;
 };
-
-// How hard a fight against it would be for him; the less the better.
-double hardship(const Player& player, const Monster& monster);
-// The same if he wore this, or if he can't, infinite.
-double hardship_wearing(const Player& player, const Item& item, const PaperDoll* paper_doll, const Monster& monster);
 
 } // namespace qm

@@ -18,7 +18,7 @@ Diary::Figures Diary::figures() {
 void Diary::note(std::string_view what) {
     std::vector<std::string> fights;
     for (const auto& [name, count] : std::exchange(beaten_, {})) fights.push_back(fmt::format("{} {}", count, name));
-    if (quiet_) return;
+    if (wishes_.quiet) return;
     const Player& me = body_.me();
     const auto minutes = std::chrono::duration_cast<std::chrono::minutes>(body_.now() - began_).count();
     if (!fights.empty()) fmt::print("               beats {}\n", join(fights, ", "));
@@ -30,15 +30,19 @@ void Diary::note(std::string_view what) {
 void Diary::quest_done(const Quest& quest) {
     ++figures_.quests;
     note(fmt::format("\"{}\" is done", quest.title));
-    if (folder_.empty()) return;
-    write_atomically(fs::path(folder_) / fmt::format("{}_{:02}_{}.png", body_.me().name, figures_.quests, quest.id),
-                     encode_png(body_.guest().picture()));
+    if (wishes_.pictures.empty()) return;
+    write_atomically(
+        fs::path(wishes_.pictures) / fmt::format("{}_{:02}_{}.png", body_.me().name, figures_.quests, quest.id),
+        encode_png(body_.guest().picture()));
 }
 
 void Diary::fight_over(const Fencer::Report& report) {
     ++figures_.fights;
     figures_.fighting += report.lasted;
     if (!report.asked_for) figures_.fighting_unasked += report.lasted;
+    if (report.enemies.contains(wishes_.told)) {
+        for (const std::string& line : report.story) fmt::print("                   {}\n", line);
+    }
     if (report.won) {
         for (const auto& [name, count] : report.enemies) beaten_[name] += count;
     } else if (body_.me().hp == body_.me().max_hp) { // he has woken up at the inn

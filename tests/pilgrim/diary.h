@@ -12,9 +12,12 @@ namespace qm {
 // The story of a pilgrimage, as it happens, and its figures.
 class Diary {
 public:
-    // With a folder it also keeps a picture of each stage there. A quiet one prints nothing.
-    Diary(Body& body, std::string folder, bool quiet)
-        : body_(body), folder_(std::move(folder)), quiet_(quiet), began_(body.now()) {}
+    struct Wishes {
+        std::string pictures; // a folder for one of each stage; empty: none
+        std::string told;     // the monster whose fights are told blow by blow
+        bool quiet = false;   // prints nothing
+    };
+    Diary(Body& body, Wishes wishes) : body_(body), wishes_(std::move(wishes)), began_(body.now()) {}
 
     void note(std::string_view what);
     void quest_done(const Quest& quest);
@@ -28,8 +31,7 @@ public:
 
 private:
     Body& body_;
-    const std::string folder_;
-    const bool quiet_;
+    const Wishes wishes_;
     const Tick began_;
     Figures figures_;
     std::map<std::string, int> beaten_; // since the last line

@@ -15,6 +15,7 @@ struct Aim {
     std::optional<Place> lair; // of a boss
     double suffers = 0;        // as a share of his hit points, in one fight
     std::int64_t potions = 0;  // that it takes
+    std::int64_t elixirs = 0;  // the same
 };
 
 // Those who walk together; somebody who walks alone is one of them, too. What they tell each other stands here.

@@ -2,10 +2,7 @@
 
 #include <algorithm>
 
-#include "base/text.h"
-#include "battle/action.h"
-#include "battle/balance.h"
-#include "battle/battle.h"
+#include "tools/tactics.h"
 
 namespace qm {
 namespace {
@@ -38,6 +35,7 @@ asio::awaitable<void> Fencer::fight() {
     const Tick began = body_.now();
     while (body_.net().in_fight()) {
         const Battle* battle = body_.net().battle();
+        if (battle && battle->message_log().size() != report.story.size()) report.story = battle->message_log();
         if (battle && battle->recap()) {
             report.won = true;
             co_await body_.stroke(Key::space, READS_RECAP);
@@ -69,12 +67,9 @@ asio::awaitable<void> Fencer::fight() {
 asio::awaitable<void> Fencer::take_turn() {
     const BattleMenu* menu = menu_of(body_);
     if (!menu) co_return;
-    const Choice choice = choose(*body_.net().battle());
+    const Choice choice = best_choice(*body_.net().battle(), random_);
 
-    if (choice.type != ActionType::item) {
-        const std::int64_t boost = std::min(menu->actor().boost_points, balance::MOST_BOOST);
-        for (std::int64_t i = 0; i < boost; ++i) co_await body_.stroke(Key::right);
-    }
+    for (std::int64_t i = 0; i < choice.boost; ++i) co_await body_.stroke(Key::right);
     const std::string page = choice.type == ActionType::spell   ? "Magic"
                              : choice.type == ActionType::skill ? "Skills"
                              : choice.type == ActionType::item  ? "Item"
@@ -96,79 +91,6 @@ asio::awaitable<void> Fencer::go_to_entry(std::string_view text) {
         co_await body_.stroke(there ? Key::enter : Key::down);
         if (there) co_return;
     }
-}
-
-// What he has to weigh.
-struct Fencer::Situation {
-    Situation(const Fighters& all, const Fighter& me) : fighters(all), actor(me), patient(&me) {
-        const FighterList members = fighters.living_members();
-        for (const Fighter* enemy : fighters.living_enemies()) {
-            threat += threat_of(*enemy, *me).worst / static_cast<double>(members.size());
-            enemy_hp += static_cast<double>((*enemy)->hp);
-            with_boss |= enemy->is_boss();
-        }
-        for (const Fighter* member : members) {
-            if ((*member)->hp * (*patient)->max_hp < (*patient)->hp * (*member)->max_hp) patient = member;
-        }
-        in_danger = static_cast<double>((*patient)->hp) <= threat * 1.25;
-    }
-
-    const Fighters& fighters;
-    const Fighter& actor;
-    double threat = 0;   // that a round may cost a member
-    double enemy_hp = 0; // of all of them
-    bool with_boss = false;
-    const Fighter* patient; // the member who is worst off
-    bool in_danger = false; // he may not live to see the next turn; who drinks sooner never gets to strike
-};
-
-std::vector<Choice> Fencer::options(const Fighter& actor) {
-    std::vector<Choice> all{{.type = ActionType::attack, .target_group = "enemy"}};
-    for (const auto* list : {&actor->magic, &actor->skills}) {
-        for (const AbilityPtr& ability : *list) {
-            if (!ability->facts().passive && refusal(*actor, *ability).empty()) all.push_back(choice_of(*ability));
-        }
-    }
-    if (actor.id() != body_.me().id) return all; // nobody reaches into another one's bag
-    for (const StackedItem& stack : body_.me().inventory.stacks) {
-        if (!is_usable_in_battle(stack.item) || !refusal(stack.item).empty()) continue;
-        all.push_back({.type = ActionType::item, .name = stack.item.name, .target_group = "ally"});
-    }
-    return all;
-}
-
-double Fencer::weigh(const Situation& now, Choice choice) {
-    const Fighter& target = *now.fighters.find(choice.target_id);
-    const Item* item = item_for(now.actor, choice);
-    if (item && !refusal(*item, *target).empty()) return -1;
-    if (item && item->type == "revive") return 3 * now.threat;
-    if (item && item->type == "mana") {
-        return now.with_boss && 4 * now.actor->mp < now.actor->max_mp && !now.in_danger ? now.threat : -1;
-    }
-    if (!item) choice.boost = std::min(now.actor.boost_points, balance::MOST_BOOST);
-    const Worth gain = worth_of(now.fighters, now.actor, choice, random_);
-    // What heals less than the next blow takes only puts off the end.
-    const bool saves = now.in_danger && &target == now.patient && gain.healing > 0.7 * now.threat;
-    if (item) return saves ? 6 * gain.healing : -1;
-
-    const Ability* ability = now.actor.ability_for(choice);
-    const double price = ability ? static_cast<double>(ability->facts().cost) * (now.with_boss ? 0.3 : 1.0) : 0;
-    const double ends_it = gain.damage >= now.enemy_hp ? 1000 : 0;
-    return gain.damage / static_cast<double>(1 + charge_turns(now.actor, choice)) + ends_it +
-           (saves ? 6 * gain.healing : 0) + 0.5 * now.threat * std::min(2.0, gain.hindrance) - price;
-}
-
-Choice Fencer::choose(const Battle& battle) {
-    const Situation now(battle.fighters(), battle.menu()->actor());
-    Choice best;
-    double most = -1e9;
-    for (Choice choice : options(now.actor)) {
-        for (const Fighter* target : candidates(now.fighters, now.actor, choice)) {
-            choice.target_id = target->id();
-            if (const double worth = weigh(now, choice); worth > most) most = worth, best = choice;
-        }
-    }
-    return best;
 }
 
 } // namespace qm

@@ -4,7 +4,6 @@
 #include <string>
 
 #include "pilgrim/body.h"
-#include "pilgrim/judgement.h"
 
 namespace qm {
 
@@ -16,7 +15,8 @@ public:
         std::map<std::string, int> enemies; // by their names
         std::chrono::milliseconds lasted{};
         bool won = false;
-        bool asked_for = false; // by a quest
+        bool asked_for = false;         // by a quest
+        std::vector<std::string> story; // blow by blow
     };
 
     explicit Fencer(Body& body) : body_(body), random_(1) {}
@@ -32,11 +32,6 @@ private:
     asio::awaitable<void> fight();
     asio::awaitable<void> take_turn();
     asio::awaitable<void> go_to_entry(std::string_view text);
-
-    struct Situation;
-    std::vector<Choice> options(const Fighter& actor);
-    double weigh(const Situation& now, Choice choice);
-    Choice choose(const Battle& battle);
 
     Body& body_;
     Random random_; // his own: thinking takes none of the game's chance

@@ -5,7 +5,6 @@
 #include <cmath>
 
 #include "characters/skill_points.h"
-#include "pilgrim/judgement.h"
 #include "world/monsters/encounters.h"
 
 namespace qm {
@@ -16,8 +15,9 @@ constexpr double BEARABLE = 0.75; // share of the hit points that a fight may co
 constexpr double SEARCH = 10, TURN = 4, MAP = 20, BED_AND_SHOPS = 60;
 constexpr double ALSO_ASKED_FOR = 1.2; // worth so much more
 constexpr double POTION = 50;
-constexpr std::int64_t MOST_POTIONS = 60;
-constexpr std::int64_t BED = 25, ENOUGH_FOR_TOOLS = 800; // gold
+constexpr std::int64_t MOST_BOTTLES = 60, PRICE = 100;
+constexpr std::int64_t MOST_SPARED = 4, GOLD_FOR_EACH = 500; // potions for a monster that is no boss
+constexpr std::int64_t BED = 25, ENOUGH_FOR_TOOLS = 800;     // gold
 
 const MapId TOWN("wendlemoor");
 constexpr Tile GATE{58, 22};
@@ -67,7 +67,7 @@ asio::awaitable<void> Journey::get_ready(Aim next) {
         unspent_ = get_skill_points_available(body_.me());
     }
     co_await belongings_.tend_wounds();
-    co_await belongings_.drink(next.potions);
+    co_await belongings_.drink(next.potions, next.elixirs);
 }
 
 // ---- In company -----------------------------------------------------------------------------------------------------
@@ -136,7 +136,8 @@ Monster Journey::kind_of(const Aim& aim) {
 
 const Journey::Prospect& Journey::prospect(const Atlas::Haunt& haunt) {
     const Player& me = body_.me();
-    if (Strength now{me.level, me.stats, me.skill_tree_ranks}; now != strength_) {
+    const std::int64_t can_spare = std::min<std::int64_t>(MOST_SPARED, me.gold / GOLD_FOR_EACH);
+    if (Strength now{can_spare, me.level, me.stats, me.skill_tree_ranks}; now != strength_) {
         strength_ = std::move(now);
         prospects_.clear();
     }
@@ -148,7 +149,12 @@ const Journey::Prospect& Journey::prospect(const Atlas::Haunt& haunt) {
         ahead.turns /= fellows_.size();
         ahead.suffers /= fellows_.size() * fellows_.size(); // it is over sooner, and others are hit as well
         const auto share = 1 / static_cast<double>(haunt.monsters.size());
-        found.worst = std::max(found.worst, ahead.suffers);
+        if (const std::int64_t potions = potions_for(ahead, BEARABLE); potions <= can_spare) {
+            found.potions = std::max(found.potions, potions);
+            found.worst = std::max(found.worst, std::min(BEARABLE, ahead.suffers));
+        } else {
+            found.worst = std::max(found.worst, ahead.suffers);
+        }
         found.seconds += share * (SEARCH + TURN * ahead.turns);
         found.suffers += share * ahead.suffers;
     }
@@ -158,13 +164,21 @@ const Journey::Prospect& Journey::prospect(const Atlas::Haunt& haunt) {
     return found;
 }
 
-std::int64_t Journey::potions_for(const Monster& boss) {
-    Outlook ahead = outlook(body_.me(), boss);
+// So that the fight costs him no more than this share of his hit points.
+std::int64_t Journey::potions_for(const Outlook& ahead, double share) {
+    const double missing = (ahead.suffers - share) * static_cast<double>(body_.me().max_hp);
+    if (missing <= 0) return 0;
+    return ahead.blow >= 0.9 * POTION ? 1000 : static_cast<std::int64_t>(std::ceil(missing / (POTION - ahead.blow)));
+}
+
+bool Journey::provide_for(Aim& aim) {
+    Outlook ahead = outlook(body_.me(), kind(aim.monster).make());
     ahead.suffers /= fellows_.size() * fellows_.size();
-    const auto health = static_cast<double>(body_.me().max_hp);
-    const double missing = (ahead.suffers - 0.7) * health;
-    if (missing <= 0) return 2;
-    return ahead.blow >= 0.9 * POTION ? 1000 : 2 + static_cast<std::int64_t>(missing / (POTION - ahead.blow));
+    aim.potions = 2 + potions_for(ahead, 0.7);
+    aim.elixirs = static_cast<std::int64_t>(std::ceil(ahead.elixirs / fellows_.size()));
+    const std::int64_t to_buy = std::max<std::int64_t>(0, aim.potions - belongings_.count("Potion")) +
+                                std::max<std::int64_t>(0, aim.elixirs - belongings_.count("Elixir"));
+    return aim.potions + aim.elixirs <= MOST_BOTTLES && to_buy * PRICE <= body_.me().gold;
 }
 
 Aim Journey::next_aim() {
@@ -172,16 +186,14 @@ Aim Journey::next_aim() {
         const auto lost = lost_to_.find(lair.boss);
         const bool is_no_wiser = lost != lost_to_.end() && body_.me().level <= lost->second;
         if (!quests_.is_next(lair.boss) || is_no_wiser) continue;
-        const std::int64_t potions = potions_for(kind(lair.boss).make());
-        if (potions > MOST_POTIONS || potions * 100 > body_.me().gold + 100 * belongings_.count("Potion")) continue;
-        return {lair.boss, lair.place.map, lair.place, 0.9, potions};
+        if (Aim aim{lair.boss, lair.place.map, lair.place, 0.9}; provide_for(aim)) return aim;
     }
     // What the story asks for and is soonest done; else what teaches most in an hour.
     std::optional<Aim> story;
     Aim training;
     double soonest = 1e9, most = -1;
     for (const Atlas::Haunt& haunt : atlas_.haunts()) {
-        const auto& [worst, suffers, seconds] = prospect(haunt);
+        const auto& [worst, suffers, seconds, potions] = prospect(haunt);
         const double way = MAP * atlas_.distance(body_.place().map, haunt.map);
         double exp = 0;
         for (const std::string& name : haunt.monsters) {
@@ -190,10 +202,10 @@ Aim Journey::next_aim() {
             const bool asked = quests_.wanted(name, Questbook::Asker::story) > 0;
             if (!asked || worst > BEARABLE || seconds + way > soonest) continue;
             soonest = seconds + way;
-            story = {name, haunt.map, {}, worst};
+            story = {name, haunt.map, {}, worst, potions};
         }
-        const double gain = worst < BEARABLE ? haunt.most * exp / (seconds + way / 5) : 0.001 / worst;
-        if (gain > most) most = gain, training = {"", haunt.map, {}, worst};
+        const double gain = worst <= BEARABLE ? haunt.most * exp / (seconds + way / 5) : 0.001 / worst;
+        if (gain > most) most = gain, training = {"", haunt.map, {}, worst, potions};
     }
     return story.value_or(training);
 }
@@ -204,8 +216,9 @@ bool Journey::is_fit_for(const Aim& aim) {
         health = std::min(health, static_cast<double>(fellow->me().hp) / static_cast<double>(fellow->me().max_hp));
     }
     // Somebody will stop him on the way to a boss. That alone is no reason to turn back.
-    if (aim.lair) return health > 0.5 && 4 * belongings_.count("Potion") >= 3 * aim.potions;
-    return health > std::min(0.9, 1.3 * aim.suffers + 0.2);
+    const std::int64_t bottles = belongings_.count("Potion") + belongings_.count("Elixir");
+    if (aim.lair) return health > 0.5 && 4 * bottles >= 3 * (aim.potions + aim.elixirs);
+    return belongings_.count("Potion") >= aim.potions && health > std::min(0.9, 1.3 * aim.suffers + 0.2);
 }
 
 // ---- In town --------------------------------------------------------------------------------------------------------
@@ -220,12 +233,15 @@ asio::awaitable<void> Journey::visit_town(Aim next) {
     co_await shopper_.sell_loot();
     const Monster against = kind_of(next);
     co_await belongings_.wear_the_best(against);
-    // A boss takes potions before all else.
-    if (next.lair) co_await shopper_.stock_up("Potion", next.potions, BED);
+    // What a boss takes comes before all else.
+    if (next.lair) {
+        co_await shopper_.stock_up("Potion", next.potions, BED);
+        co_await shopper_.stock_up("Elixir", next.elixirs, BED);
+    }
     co_await shopper_.buy_gear(against, BED);
     const std::int64_t spare = body_.me().gold / 500; // each of them saves him a way
     co_await shopper_.stock_up("Potion", next.potions + std::clamp<std::int64_t>(spare, 1, 10), BED);
-    co_await shopper_.stock_up("Elixir", std::min<std::int64_t>(spare, 10), BED);
+    co_await shopper_.stock_up("Elixir", next.elixirs + std::min<std::int64_t>(spare, 10), BED);
     co_await shopper_.sleep();
     gold_left_ = body_.me().gold;
 }

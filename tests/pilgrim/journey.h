@@ -30,9 +30,12 @@ private:
     struct Prospect {
         double worst = 0, suffers = 0; // shares of his hit points, in the worst fight and in the usual one
         double seconds = 0;            // for each fight, with all that it takes
+        std::int64_t potions = 0;      // for the worst one
     };
     const Prospect& prospect(const Atlas::Haunt& haunt);
-    std::int64_t potions_for(const Monster& boss);
+    std::int64_t potions_for(const Outlook& ahead, double share);
+    // Adds the potions and elixirs that a boss takes. False when he can't carry or pay them.
+    bool provide_for(Aim& aim);
 
     asio::awaitable<void> get_ready(Aim next);
     asio::awaitable<void> gather_fellows();
@@ -52,8 +55,8 @@ private:
     Craftsman craftsman_;
     Fellowship& fellows_;
     Random random_{1}; // his own
-    // His prospects depend on nothing else.
-    using Strength = std::tuple<std::int64_t, Tally, Tally>;
+    // His prospects depend on nothing else. The first number is how many potions he can spare in a fight.
+    using Strength = std::tuple<std::int64_t, std::int64_t, Tally, Tally>;
     Strength strength_;
     std::map<MapId, Prospect> prospects_;
     std::map<std::string, std::int64_t> lost_to_; // and at which level

@@ -7,6 +7,7 @@
 //     --until story_c       ends with that quest
 //     --hours N             gives up after so many played hours (30)
 //     --pictures FOLDER     keeps a picture of each stage
+//     --tell Cerberus       tells each fight against him blow by blow
 #include <fmt/format.h>
 
 #include <boost/asio/co_spawn.hpp>
@@ -15,6 +16,7 @@
 
 #include "app/client_context.h"
 #include "base/text.h"
+#include "pilgrim/front_door.h"
 #include "pilgrim/journey.h"
 #include "tools/seeded_chance.h"
 
@@ -22,7 +24,7 @@ namespace qm {
 namespace {
 
 struct Plan {
-    std::string jobclass = "Warrior", until = "story_o", pictures;
+    std::string jobclass = "Warrior", until = "story_o", pictures, told;
     std::uint64_t seed = 1;
     int party = 1, hours = 30;
 };
@@ -34,6 +36,7 @@ Plan read_plan(int count, char** words) {
         if (key == "--class") plan.jobclass = value;
         if (key == "--until") plan.until = value;
         if (key == "--pictures") plan.pictures = value;
+        if (key == "--tell") plan.told = value;
         if (key == "--seed") plan.seed = std::strtoull(words[i + 1], nullptr, 10);
         if (key == "--party") plan.party = std::clamp(std::atoi(words[i + 1]), 1, 6);
         if (key == "--hours") plan.hours = std::atoi(words[i + 1]);
@@ -44,7 +47,7 @@ Plan read_plan(int count, char** words) {
 struct Pilgrim {
     Pilgrim(Guest& guest, asio::io_context& io, const Atlas& atlas, const Plan& plan, Fellowship& fellows)
         : body(guest, io),
-          diary(body, plan.pictures, !fellows.members.empty()),
+          diary(body, {plan.pictures, plan.told, !fellows.members.empty()}),
           fencer(body),
           journey(body, atlas, diary, fencer, fellows) {
         fellows.members.push_back(&body);
@@ -66,11 +69,16 @@ std::vector<std::string> classes_of(const Plan& plan) {
     return classes;
 }
 
+std::string name_of(std::string_view jobclass) { return replace_all(std::string(jobclass), " ", ""); }
+
 int play(const Plan& plan) {
     // Characters are saved after every fight, and a disk would set the pace.
     if (fs::exists("/dev/shm")) setenv("TMPDIR", "/dev/shm", 0);
+    FrontDoor door;
+    for (const std::string& jobclass : classes_of(plan)) door.let_in(name_of(jobclass), jobclass);
     const SeededChance chance(plan.seed);
     Playground ground;
+    ground.take_over(door.close());
     ground.play_unseen(Body::FRAME);
 
     asio::io_context io;
@@ -81,8 +89,7 @@ int play(const Plan& plan) {
     std::exception_ptr failure;
     const auto ends = [&](std::exception_ptr error) { failure = error; };
     for (const std::string& jobclass : classes_of(plan)) {
-        ground.register_with({{"jobclass", jobclass}});
-        Guest& guest = ground.join(replace_all(jobclass, " ", ""));
+        Guest& guest = ground.join(name_of(jobclass));
         if (!atlas) atlas.emplace(guest.context().assets);
         Pilgrim& pilgrim = pilgrims.emplace_back(guest, io, *atlas, plan, fellows);
         asio::co_spawn(io, pilgrim.fencer.stand_ready(), ends);

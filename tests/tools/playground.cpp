@@ -40,22 +40,20 @@ ClientSettings client_settings(const fs::path& save_folder, Size phone) {
     return settings;
 }
 
-Seat& seat_of(Table& table, const std::string& name, const json::object& wishes) {
+Seat& seat_of(Table& table, const std::string& name) {
+    constexpr const char* PASSWORD = Playground::PASSWORD;
     Seat& seat = table.connect();
     seat.name = name;
     if (!table.server->accounts.taken(name)) {
-        json::object packet{{"type", "register"}, {"username", name}, {"password", "secret"}};
-        packet.insert(wishes.begin(), wishes.end());
-        seat.says(packet);
+        seat.says({{"type", "register"}, {"username", name}, {"password", PASSWORD}});
     }
     seat.clear();
-    seat.says({{"type", "login"}, {"username", name}, {"password", "secret"}, {"version", "9999"}});
+    seat.says({{"type", "login"}, {"username", name}, {"password", PASSWORD}, {"version", "9999"}});
     return seat;
 }
 
-void make_character(Table& table, const std::string& name, const json::object& wishes,
-                    const std::function<void(Player&)>& prepare) {
-    Seat& seat = seat_of(table, name, wishes);
+void make_character(Table& table, const std::string& name, const std::function<void(Player&)>& prepare) {
+    Seat& seat = seat_of(table, name);
     Player player = player_from_dict(seat.last("login_result").at("data").at("player").as_object());
     prepare(player);
     PlayerRecord& record = seat.record();
@@ -74,13 +72,12 @@ void make_character(Table& table, const std::string& name, const json::object& w
 struct Playground::Parts {
     KeptLog log;
     Table table{server_settings()};
-    json::object wishes;
     std::list<Guest> guests;
 };
 
 struct Guest::Client {
-    Client(Table& table, const std::string& name, const json::object& wishes, Size phone)
-        : seat(&seat_of(table, name, wishes)),
+    Client(Table& table, const std::string& name, Size phone)
+        : seat(&seat_of(table, name)),
           context(client_settings(save_folder_of(table, name), phone), nullptr,
                   {[&table] { return table.now.tick; }, [&table] { return table.now.wall; }}) {}
 
@@ -137,10 +134,17 @@ Playground::Playground() : parts_(std::make_unique<Parts>()) {
 Playground::~Playground() = default;
 
 Table& Playground::table() { return parts_->table; }
-void Playground::register_with(json::object wishes) { parts_->wishes = std::move(wishes); }
 int Playground::logged(std::string_view part) const { return parts_->log.count(part); }
 std::vector<std::string> Playground::complaints() { return parts_->log.complaints(); }
 std::vector<std::string> Playground::last_logged(std::size_t lines) const { return parts_->log.last(lines); }
+
+void Playground::take_over(const fs::path& server) {
+    for (const char* part : {"users.json", "players"}) {
+        fs::copy(server / part, table().folder / part,
+                 fs::copy_options::recursive | fs::copy_options::overwrite_existing);
+    }
+    table().start();
+}
 
 void Playground::restart_server() {
     table().server->shut_down(table().now);
@@ -192,14 +196,14 @@ void Playground::pass(std::chrono::milliseconds time) {
 Guest::Guest(Playground& ground, const std::string& name, const std::function<void(Player&)>& prepare)
     : ground_(ground), name_(name) {
     save_options(save_folder_of(ground.table(), name), name, {{option::INTRO_CONTROLS_SEEN, true}});
-    if (prepare) make_character(ground.table(), name, ground.parts_->wishes, prepare);
+    if (prepare) make_character(ground.table(), name, prepare);
     log_in();
 }
 
 Guest::~Guest() = default;
 
 void Guest::log_in() {
-    client_ = std::make_unique<Client>(ground_.table(), name_, ground_.parts_->wishes, ground_.phone_);
+    client_ = std::make_unique<Client>(ground_.table(), name_, ground_.phone_);
     Client& client = *client_;
     net().watch_sending([this, &client](const json::object& packet) {
         client.sent.push_back(packet);
@@ -229,7 +233,7 @@ void Guest::log_in_here() {
 void Guest::come_back() {
     client_->seat->leaves();
     client_->end();
-    client_->seat = &seat_of(ground_.table(), name_, ground_.parts_->wishes);
+    client_->seat = &seat_of(ground_.table(), name_);
     client_->begin(name_);
 }
 

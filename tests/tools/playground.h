@@ -17,6 +17,7 @@
 #include <string>
 #include <vector>
 
+#include "base/files.h"
 #include "characters/player.h"
 #include "model/tile.h"
 #include "play/panel.h"
@@ -32,6 +33,8 @@ class Playground {
 public:
     // Whoever has this name is a game master.
     static constexpr const char* MASTER = "Master";
+    // Everybody's.
+    static constexpr const char* PASSWORD = "secret";
 
     Playground();
     ~Playground();
@@ -41,8 +44,8 @@ public:
     // From now on a frame takes so long and isn't drawn, which lets hours pass in minutes. What the guests read and
     // photograph is drawn for them all the same.
     void play_unseen(std::chrono::milliseconds frame);
-    // What those who join from now on say when they register, beside name and password.
-    void register_with(json::object wishes);
+    // The accounts and characters of a server that has ended, with the folder where it kept them. They join by name.
+    void take_over(const fs::path& server);
     // Registers and logs in. `prepare` makes the character that the server has by then. He has seen the first-run
     // sheet, unless the options that `prepare` gives him say otherwise.
     Guest& join(const std::string& name, const std::function<void(Player&)>& prepare = {});

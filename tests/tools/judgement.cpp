@@ -1,4 +1,4 @@
-#include "pilgrim/judgement.h"
+#include "tools/judgement.h"
 
 #include <algorithm>
 #include <cmath>
@@ -10,7 +10,9 @@
 namespace qm {
 namespace {
 
-constexpr int SAMPLES = 3; // of a choice that depends on chance
+constexpr int SAMPLES = 8;      // of a choice that depends on chance
+constexpr double BOOSTED = 1.3; // damage with a boost every turn, less what misses
+constexpr double ELIXIR = 50;   // mana
 
 bool costs_a_turn(std::string_view status) {
     return status == "stun" || status == "sleep" || status == "frozen" || status == "paralyze";
@@ -44,6 +46,7 @@ Threat threat_of(const Fighter& enemy, const Actor& target) {
     const double crits = 1 + static_cast<double>(enemy->stats["LCK"]) / 100;
     const double attack = std::max(1.0, crits * (5 + strength) - static_cast<double>(target.stats["DEF"]) / 3);
     double worst = attack, abilities = 0;
+    const double critical = 1.1 * 2 * (5 + strength) - static_cast<double>(target.stats["DEF"]) / 3;
     for (const auto* list : {&enemy->magic, &enemy->skills}) {
         for (const AbilityPtr& ability : *list) {
             const double spell = static_cast<double>(ability->facts().damage + enemy->stats["INT"] / 3);
@@ -52,47 +55,66 @@ Threat threat_of(const Fighter& enemy, const Actor& target) {
             abilities += blow / static_cast<double>(enemy->magic.size() + enemy->skills.size());
         }
     }
-    if (abilities == 0) return {worst, attack};
+    if (abilities == 0) return {attack, worst, std::max(worst, critical)};
     const double share =
         static_cast<double>(enemy.is_boss() ? balance::BOSS_USES_ABILITY : balance::MONSTER_USES_ABILITY) / 100;
-    return {worst, share * abilities + (1 - share) * attack};
+    return {share * abilities + (1 - share) * attack, worst, std::max(worst, critical)};
 }
+
+namespace {
+
+// How he wears an enemy down when he does the same again and again.
+struct Pace {
+    double damage = 0;  // each turn
+    double elixirs = 0; // in the whole fight
+};
+
+// `otherwise` is what he does each turn without mana.
+Pace pace_of(const Fighters& fighters, const Fighter& me, const Fighter& enemy, const Ability& ability,
+             double otherwise, Random& random) {
+    const Choice choice = choice_of(ability);
+    const double damage = std::max(0.5, worth_of(fighters, me, choice, random).damage);
+    const double needed = static_cast<double>(enemy->max_hp), price = static_cast<double>(ability.facts().cost);
+    const double casts = needed / damage, turns = static_cast<double>(1 + charge_turns(me, choice));
+    const double paid = price > 0 ? std::min(casts, static_cast<double>(me->mp) / price) : casts;
+    const double unpaid = casts - paid;
+    const double by_attacks = unpaid * damage / otherwise, elixirs = unpaid * price / ELIXIR;
+    const bool drinks = enemy.is_boss() && unpaid * turns + elixirs < by_attacks; // each of them takes a turn
+    const double all_turns = paid * turns + (drinks ? unpaid * turns + elixirs : by_attacks);
+    return {needed / std::max(1.0, all_turns), drinks ? elixirs : 0};
+}
+
+} // namespace
 
 Outlook outlook(const Player& player, const Monster& monster, int number) {
     Fighters fighters;
     const auto hero = std::make_shared<Player>(player);
+    Monster dummy = monster;
+    // Each trial copies both, and what they carry doesn't count: his stats have what he wears.
+    hero->inventory = {};
+    hero->gear = {};
+    dummy.drops.clear();
     hero->hp = hero->max_hp;
     hero->mp = hero->max_mp;
     const Fighter* me = fighters.add(Fighter(hero, {.id = hero->id, .hp = hero->max_hp, .mp = hero->max_mp}));
-    const Fighter* enemy = fighters.add(Fighter(monster));
+    const Fighter* enemy = fighters.add(Fighter(std::move(dummy)));
     if (!me || !enemy) return {1e9, 1e9, 1e9};
 
-    // The best that he can do again and again.
     Random random(1);
-    const double needed = static_cast<double>(monster.max_hp);
-    double best = std::max(0.5, worth_of(fighters, *me, {.type = ActionType::attack}, random).damage);
+    Pace best{std::max(0.5, worth_of(fighters, *me, {.type = ActionType::attack}, random).damage)};
     for (const auto* list : {&hero->magic, &hero->skills}) {
         for (const AbilityPtr& ability : *list) {
             if (ability->facts().passive || ability->facts().cost > hero->mp) continue;
-            const Choice choice = choice_of(*ability);
-            const double damage =
-                worth_of(fighters, *me, choice, random).damage / static_cast<double>(1 + charge_turns(*me, choice));
-            const double uses = ability->facts().cost > 0
-                                    ? static_cast<double>(hero->mp) / static_cast<double>(ability->facts().cost)
-                                    : 1000;
-            // What the mana doesn't reach for is done with plain attacks.
-            const double by_ability = std::min(needed, uses * damage);
-            const double turns = std::max(1.0, by_ability / std::max(0.5, damage)) + (needed - by_ability) / best;
-            best = std::max(best, needed / turns);
+            const Pace pace = pace_of(fighters, *me, *enemy, *ability, best.damage, random);
+            if (pace.damage > best.damage) best = pace;
         }
     }
-    best *= 1.3; // with a boost every turn, less what misses
-    const double turns = std::ceil(needed / best);
+    const double turns = std::ceil(static_cast<double>(monster.max_hp) / (best.damage * BOOSTED));
     // While he beats one after the other, fewer and fewer strike.
     const double blows = turns * number * (number + 1) / 2;
     const auto health = static_cast<double>(hero->max_hp);
     const double blow = threat_of(*enemy, *hero).usual;
-    return {turns * number, blow, blows * blow / health};
+    return {turns * number, blow, blows * blow / health, best.elixirs / BOOSTED};
 }
 
 } // namespace qm

@@ -16,9 +16,9 @@ struct Worth {
 };
 Worth worth_of(const Fighters& fighters, const Fighter& actor, const Choice& choice, Random& random);
 
-// What one turn of this enemy may cost the target, and what it costs him on the average.
+// What one turn of this enemy costs the target: on the average, at worst, and when he is lucky besides.
 struct Threat {
-    double worst = 0, usual = 0;
+    double usual = 0, worst = 0, critical = 0;
 };
 Threat threat_of(const Fighter& enemy, const Actor& target);
 
@@ -27,6 +27,7 @@ struct Outlook {
     double turns = 0;   // that he needs
     double blow = 0;    // what each turn of one enemy takes
     double suffers = 0; // as a share of his hit points
+    double elixirs = 0; // that he drinks on the way: only a boss is worth them
 };
 Outlook outlook(const Player& player, const Monster& monster, int number = 1);
 

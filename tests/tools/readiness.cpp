@@ -1,0 +1,71 @@
+#include "tools/readiness.h"
+
+#include <limits>
+
+#include "base/text.h"
+#include "characters/actions.h"
+#include "characters/equipment.h"
+#include "characters/skill_points.h"
+#include "rules/constellation.h"
+
+namespace qm {
+namespace {
+
+// The ranks that he has to buy for it, the star itself last.
+void list_missing(const Constellation& sky, const Tally& ranks, std::size_t star, std::vector<std::size_t>& missing) {
+    if (ranks[sky.stars[star].node.id] > 0 || std::ranges::find(missing, star) != missing.end()) return;
+    for (const Constellation::Edge& edge : sky.edges) {
+        if (edge.to == star) list_missing(sky, ranks, edge.from, missing);
+    }
+    missing.push_back(star);
+}
+
+bool heals(const Player& player) {
+    return std::ranges::any_of(get_all_abilities(player), [](const AbilityPtr& ability) {
+        const std::string& group = ability->facts().target_group;
+        return !ability->facts().passive && (group == "ally" || group == "self") &&
+               contains(lower(ability->facts().description), "heal");
+    });
+}
+
+} // namespace
+
+double hardship(const Player& player, const Monster& monster) {
+    const Outlook ahead = outlook(player, monster);
+    return ahead.suffers + 0.001 * ahead.turns;
+}
+
+double hardship_wearing(const Player& player, const Item& item, const PaperDoll* paper_doll, const Monster& monster) {
+    Player customer = player;
+    customer.inventory.stacks = {{item, 1}};
+    if (!equip_item(customer, 0, paper_doll).done) return std::numeric_limits<double>::infinity();
+    return hardship(customer, monster);
+}
+
+std::optional<std::size_t> next_star(const Player& player, const Constellation& sky, const Monster& against) {
+    const Tally ranks = normalize_tree_ranks(player.skill_tree_ranks);
+    const double before = hardship(player, against);
+    const bool needs_healing = !heals(player);
+    std::optional<std::size_t> best;
+    double most = 0;
+    for (std::size_t star = 0; star < sky.stars.size(); ++star) {
+        if (!section_allowed_for_jobclass(sky.stars[star].node.section, player.jobclass)) continue;
+        std::vector<std::size_t> missing;
+        list_missing(sky, ranks, star, missing);
+        if (missing.empty()) continue;
+        Player pupil = player;
+        pupil.skill_points_total += 100;
+        std::int64_t price = 0;
+        for (const std::size_t step : missing) {
+            price += next_rank_cost(sky.stars[step].node, 0);
+            spend_skill_point(pupil, sky.stars[step].node.id);
+        }
+        double gain = (before - hardship(pupil, against)) / before;
+        if (needs_healing && heals(pupil)) gain += 0.5;
+        if (gain / static_cast<double>(price) > most) most = gain / static_cast<double>(price), best = missing.front();
+    }
+    if (!best || next_rank_cost(sky.stars[*best].node, 0) > get_skill_points_available(player)) return std::nullopt;
+    return best;
+}
+
+} // namespace qm

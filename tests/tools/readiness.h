@@ -1,0 +1,25 @@
+#pragma once
+
+#include <cstdint>
+#include <optional>
+
+#include "characters/player.h"
+#include "characters/surroundings.h"
+#include "tools/judgement.h"
+
+namespace qm {
+
+struct Constellation;
+
+// What makes somebody ready for a monster: the gear and the abilities that help him most against it.
+
+// How hard a fight against it would be for him; the less the better.
+double hardship(const Player& player, const Monster& monster);
+// The same if he wore this, or if he can't, infinite.
+double hardship_wearing(const Player& player, const Item& item, const PaperDoll* paper_doll, const Monster& monster);
+
+// The star on which he should spend his next points. Nothing when no further one helps, or when he has to save up for
+// it.
+std::optional<std::size_t> next_star(const Player& player, const Constellation& sky, const Monster& against);
+
+} // namespace qm
