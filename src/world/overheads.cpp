@@ -12,6 +12,10 @@ void Overheads::say(const std::string& player_id, std::string_view text, Tick no
     }
 }
 
+void Overheads::forget_levels_but(std::string_view player_id) {
+    std::erase_if(level_ups_, [player_id](const LevelUp& one) { return one.player_id != player_id; });
+}
+
 void Overheads::update(Tick now) {
     now_ = now;
     for (LevelUp& one : level_ups_) one.born = one.born.value_or(now);

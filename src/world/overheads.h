@@ -37,6 +37,8 @@ public:
     void say(const std::string& player_id, std::string_view text, Tick now);
     void level_up(LevelUp one) { level_ups_.push_back(std::move(one)); }
     void add_profession_popup(Popup popup) { popups_.push_back(std::move(popup)); }
+    // The map is another now, and no place for the levels of those who stayed behind.
+    void forget_levels_but(std::string_view player_id);
     // Forgets what has had its time.
     void update(Tick now);
 

@@ -87,7 +87,10 @@ void World::show_first_map(const MapId& map) {
 void World::show_map(const MapId& map) {
     const bool is_another = map != map_.id();
     map_.load(map, is_winter(parts_.net.mirror()));
-    if (is_another) traces_.clear();
+    if (is_another) {
+        traces_.clear();
+        overheads_.forget_levels_but(parts_.net.roster().local_id());
+    }
     refresh_collision();
     if (encounters_) encounters_->map_shown(map_);
     if (in_play_) parts_.net.send({{"type", "prof_cooldown_req"}, {"map", map.wire_path()}});
@@ -168,6 +171,7 @@ void World::step_on(Tile tile, Player& player, Walker& walker) {
     player.map = link->pad.map.wire_path();
     player.x = exit.x;
     player.y = exit.y;
+    crowd_.refresh(parts_.net.roster(), map_.id()); // or those outside would be seen in here for a frame
     walker.stop();
     steps_.freeze(now_ + (link->respawn ? 1200ms : 200ms));
     teleports_.pause(now_ + (link->respawn ? 1200ms : 350ms));

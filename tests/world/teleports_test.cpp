@@ -53,6 +53,24 @@ TEST(Teleports, ThroughTheDoorAndBack) {
     EXPECT_EQ(town.packets("door_state").size(), 1u) << "the door that he opened closes behind him";
 }
 
+TEST(Teleports, WhoeverStoodOutsideStaysThere) {
+    SmallTown town;
+    World& world = town.enter("town", {8, 2});
+    const PlayerPtr ben = town.add_player("Ben", "town", {9, 2});
+    town.net.roster().add(ben);
+    town.me->direction = Direction::down;
+    world.interact();
+    town.pass(160ms, Direction::down);
+    world.levelled_up(ben, 2, tile_of(*ben));
+    world.levelled_up(town.me, 2, tile_of(*town.me));
+    while (world.map().id() == MapId("town")) town.pass(16ms, Direction::down);
+    // In the very frame in which the map changes.
+    EXPECT_NE(world.crowd().find("Ann"), nullptr);
+    EXPECT_EQ(world.crowd().find("Ben"), nullptr);
+    ASSERT_EQ(world.overheads().level_ups().size(), 1u);
+    EXPECT_EQ(world.overheads().level_ups()[0].player_id, "Ann");
+}
+
 TEST(Teleports, AMapThatCannotBeLoadedChangesNothing) {
     SmallTown town;
     town.write("teleport_links.json", R"({"town1": {"target": {"map": "broken", "position": [1, 1]}}})");
