@@ -8,7 +8,7 @@
 #include "characters/skill_points.h"
 #include "model/item_catalogue.h"
 #include "panels/hud/minimap.h"
-#include "panels/menu/skills_view.h"
+#include "panels/menu/skills/skills_view.h"
 #include "panels/touch/touch_controls.h"
 #include "play/actions.h"
 #include "play/play.h"

@@ -11,7 +11,7 @@
 #include "panels/menu/options_view.h"
 #include "panels/menu/party_view.h"
 #include "panels/menu/professions_view.h"
-#include "panels/menu/skills_view.h"
+#include "panels/menu/skills/skills_view.h"
 #include "panels/menu/status_view.h"
 #include "panels/menu/tint_picker.h"
 #include "panels/menu/vanity_view.h"

@@ -1,4 +1,4 @@
-#include "panels/menu/starfield.h"
+#include "panels/menu/skills/starfield.h"
 
 #include <fmt/format.h>
 

@@ -1,4 +1,4 @@
-#include "panels/menu/star_details.h"
+#include "panels/menu/skills/star_details.h"
 
 #include <fmt/format.h>
 

@@ -3,8 +3,8 @@
 #include <optional>
 #include <string>
 
-#include "panels/menu/star_chart.h"
-#include "panels/menu/star_details.h"
+#include "panels/menu/skills/star_chart.h"
+#include "panels/menu/skills/star_details.h"
 #include "panels/menu/view.h"
 
 namespace qm {

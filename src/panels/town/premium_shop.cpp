@@ -1,11 +1,11 @@
-#include "panels/menu/premium_shop.h"
+#include "panels/town/premium_shop.h"
 
 #include <fmt/format.h>
 
 #include "app/client_context.h"
 #include "base/text.h"
 #include "characters/cosmetics.h"
-#include "panels/menu/shop_banner.h"
+#include "panels/town/shop_banner.h"
 #include "play/play.h"
 #include "ui/glass.h"
 #include "ui/presses.h"

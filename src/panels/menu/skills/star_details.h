@@ -4,7 +4,7 @@
 #include <vector>
 
 #include "engine/canvas.h"
-#include "panels/menu/star_chart.h"
+#include "panels/menu/skills/star_chart.h"
 
 namespace qm {
 

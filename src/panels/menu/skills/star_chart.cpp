@@ -1,6 +1,6 @@
-#include "panels/menu/star_chart.h"
+#include "panels/menu/skills/star_chart.h"
 
-#include "panels/menu/star_labels.h"
+#include "panels/menu/skills/star_labels.h"
 
 namespace qm {
 namespace {

@@ -2,7 +2,7 @@
 
 #include "base/clock.h"
 #include "engine/canvas.h"
-#include "panels/menu/star_chart.h"
+#include "panels/menu/skills/star_chart.h"
 
 namespace qm {
 

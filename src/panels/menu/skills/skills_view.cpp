@@ -1,12 +1,12 @@
-#include "panels/menu/skills_view.h"
+#include "panels/menu/skills/skills_view.h"
 
 #include <fmt/format.h>
 
 #include "characters/skill_points.h"
 #include "net/network_client.h"
 #include "panels/menu/rows.h"
-#include "panels/menu/star_drawing.h"
-#include "panels/menu/starfield.h"
+#include "panels/menu/skills/star_drawing.h"
+#include "panels/menu/skills/starfield.h"
 #include "play/play.h"
 #include "ui/presses.h"
 #include "ui/widgets.h"

@@ -1,4 +1,4 @@
-#include "panels/menu/star_labels.h"
+#include "panels/menu/skills/star_labels.h"
 
 #include <array>
 #include <numbers>

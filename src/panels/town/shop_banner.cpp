@@ -1,4 +1,4 @@
-#include "panels/menu/shop_banner.h"
+#include "panels/town/shop_banner.h"
 
 #include "base/random.h"
 #include "engine/image_edit.h"

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "panels/menu/star_chart.h"
+#include "panels/menu/skills/star_chart.h"
 
 namespace qm {
 

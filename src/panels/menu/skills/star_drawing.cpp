@@ -1,4 +1,4 @@
-#include "panels/menu/star_drawing.h"
+#include "panels/menu/skills/star_drawing.h"
 
 #include "engine/font.h"
 #include "engine/software/software_canvas.h"
