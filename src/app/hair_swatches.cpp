@@ -1,8 +1,7 @@
 #include "app/hair_swatches.h"
+#include "ui/widgets.h"
 
 #include <algorithm>
-
-#include "ui/widgets.h"
 
 namespace qm {
 namespace {

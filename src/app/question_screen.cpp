@@ -1,8 +1,8 @@
 #include "app/question_screen.h"
+#include "ui/presses.h"
+#include "ui/widgets.h"
 
 #include <algorithm>
-
-#include "ui/widgets.h"
 
 namespace qm {
 

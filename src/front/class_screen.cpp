@@ -4,6 +4,7 @@
 
 #include "base/text.h"
 #include "front/creation_frame.h"
+#include "ui/presses.h"
 #include "ui/widgets.h"
 
 namespace qm {

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "figures/actor_sheet.h"
+#include "ui/presses.h"
 #include "ui/widgets.h"
 
 namespace qm {

@@ -6,6 +6,7 @@
 
 #include "app/hair_swatches.h"
 #include "front/creation_frame.h"
+#include "ui/presses.h"
 #include "ui/widgets.h"
 
 namespace qm {

@@ -7,6 +7,7 @@
 #include "app/remembered_name.h"
 #include "base/log.h"
 #include "engine/load_image.h"
+#include "ui/widgets.h"
 
 namespace qm {
 namespace {

@@ -6,7 +6,7 @@
 #include "app/client_context.h"
 #include "front/server_line.h"
 #include "ui/click_areas.h"
-#include "ui/widgets.h"
+#include "ui/text_field.h"
 
 namespace qm {
 

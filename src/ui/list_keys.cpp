@@ -1,7 +1,6 @@
 #include "ui/list_keys.h"
 
 #include "ui/presses.h"
-#include "ui/widgets.h"
 
 namespace qm::menu {
 

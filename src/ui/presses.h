@@ -13,6 +13,16 @@ inline Key newly_pressed(const Event& event) { return event.repeated ? Key::none
 constexpr bool confirms(Key key) { return key == Key::enter || key == Key::keypad_enter || key == Key::space; }
 constexpr bool cancels(Key key) { return key == Key::escape || key == Key::backspace; }
 
+// Where nothing is typed, W, A, S and D do what the arrows do, and Y and N answer a question like Enter and Escape.
+constexpr Key arrow_key(Key key) {
+    return key == Key('w')   ? Key::up
+           : key == Key('a') ? Key::left
+           : key == Key('s') ? Key::down
+           : key == Key('d') ? Key::right
+                             : key;
+}
+constexpr Key answer_key(Key key) { return key == Key('y') ? Key::enter : key == Key('n') ? Key::escape : key; }
+
 inline bool is_finger(const Event& event) {
     return event.kind == Event::Kind::finger_down || event.kind == Event::Kind::finger_move ||
            event.kind == Event::Kind::finger_up;

@@ -5,7 +5,6 @@
 #include "engine/font.h"
 #include "ui/glass.h"
 #include "ui/presses.h"
-#include "ui/widgets.h"
 
 namespace qm {
 namespace {

@@ -13,7 +13,6 @@
 #include "rules/leaderboard.h"
 #include "ui/panel_parts.h"
 #include "ui/presses.h"
-#include "ui/widgets.h"
 
 namespace qm {
 namespace {

@@ -4,7 +4,7 @@
 
 #include "ui/click_areas.h"
 #include "ui/pointer.h"
-#include "ui/widgets.h"
+#include "ui/text_field.h"
 
 namespace qm {
 

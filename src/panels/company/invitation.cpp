@@ -5,7 +5,6 @@
 #include "net/network_client.h"
 #include "play/play.h"
 #include "ui/presses.h"
-#include "ui/widgets.h"
 
 namespace qm {
 namespace {

@@ -3,7 +3,6 @@
 #include "base/numbers.h"
 #include "play/play.h"
 #include "ui/presses.h"
-#include "ui/widgets.h"
 #include "world/world.h"
 
 namespace qm {

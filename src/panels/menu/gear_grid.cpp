@@ -8,7 +8,6 @@
 #include "panels/menu/rows.h"
 #include "play/play.h"
 #include "ui/presses.h"
-#include "ui/widgets.h"
 
 namespace qm {
 namespace {

@@ -10,7 +10,6 @@
 #include "play/play.h"
 #include "ui/panel_parts.h"
 #include "ui/presses.h"
-#include "ui/widgets.h"
 
 namespace qm {
 namespace {

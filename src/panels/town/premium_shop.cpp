@@ -9,7 +9,6 @@
 #include "play/play.h"
 #include "ui/glass.h"
 #include "ui/presses.h"
-#include "ui/widgets.h"
 
 namespace qm {
 namespace {

@@ -6,7 +6,6 @@
 
 #include "ui/panel_parts.h"
 #include "ui/presses.h"
-#include "ui/widgets.h"
 
 namespace qm {
 

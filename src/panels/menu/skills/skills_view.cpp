@@ -9,7 +9,6 @@
 #include "panels/menu/skills/starfield.h"
 #include "play/play.h"
 #include "ui/presses.h"
-#include "ui/widgets.h"
 
 namespace qm {
 namespace {

@@ -1,4 +1,4 @@
-#include "ui/widgets.h"
+#include "ui/text_field.h"
 
 #include <gmock/gmock.h>
 
