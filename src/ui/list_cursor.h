@@ -3,9 +3,12 @@
 #include <algorithm>
 
 #include "engine/geometry.h"
-#include "engine/input.h"
 
 namespace qm {
+
+// The thumb of a scroll bar along `track`, when so many of `total` rows or pixels are shown from `first` on. Empty when
+// all of them are.
+Rect scroll_thumb(const Rect& track, int shown, int total, int first);
 
 // Where one is in a list that may be longer than its panel: the chosen row and the first one shown. The list itself
 // stays with its owner, who says at each step how long it is now; so a list that shrank never leaves the cursor behind
@@ -23,7 +26,6 @@ public:
     int chosen() const { return chosen_; }
     int first() const { return first_; }
     int end() const { return std::min(count_, first_ + rows_); } // one behind the last row shown
-    bool shows(int row) const { return row >= first_ && row < end(); }
 
     void choose(int row) {
         chosen_ = std::clamp(row, 0, std::max(0, count_ - 1));
@@ -39,15 +41,11 @@ public:
     // The wheel moves what is shown and leaves the choice.
     void scroll(int rows) { first_ = std::clamp(first_ + rows, 0, std::max(0, count_ - rows_)); }
 
-    // Arrow keys, page keys, Home, End and the wheel. Says whether the event was one of them.
-    bool handle(const Event& event);
-
     // Where the row stands in a panel of rows of this height; only for rows that are shown.
     Rect place(int row, const Rect& panel, int row_height) const {
         return {panel.x, panel.y + (row - first_) * row_height, panel.w, row_height};
     }
-    // The thumb of a scroll bar along `track`; empty when everything is shown.
-    Rect thumb(const Rect& track) const;
+    Rect thumb(const Rect& track) const { return scroll_thumb(track, rows_, count_, first_); }
 
 private:
     int count_ = 0, rows_ = 1, chosen_ = 0, first_ = 0;

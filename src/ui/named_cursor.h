@@ -3,6 +3,7 @@
 #include <string>
 #include <vector>
 
+#include "engine/input.h"
 #include "ui/list_cursor.h"
 
 namespace qm {

@@ -57,6 +57,11 @@ std::vector<Rect> draw_tabs(Canvas& canvas, const Font& font, const Rect& room,
     return places;
 }
 
+void draw_row_box(Canvas& canvas, const Rect& box, bool chosen) {
+    canvas.fill(box, chosen ? Rgba(40, 70, 120) : Rgba(24, 28, 40));
+    canvas.frame(box, chosen ? Rgba(100, 140, 210) : Rgba(60, 70, 90));
+}
+
 void draw_scroll_bar(Canvas& canvas, const Rect& track, const Rect& thumb, Rgb colour) {
     if (thumb.empty()) return;
     const float radius = static_cast<float>(track.w) / 2;

@@ -36,6 +36,9 @@ void draw_small_button(Canvas& canvas, const Font& font, const Rect& button, std
 std::vector<Rect> draw_tabs(Canvas& canvas, const Font& font, const Rect& room,
                             std::span<const std::string_view> labels, int chosen, const Pointer& pointer);
 
+// Behind a row of a list, or another part of a panel.
+void draw_row_box(Canvas& canvas, const Rect& box, bool chosen = false);
+
 // Nothing when the thumb is empty, as that of a `ListCursor` is when all rows are shown.
 void draw_scroll_bar(Canvas& canvas, const Rect& track, const Rect& thumb, Rgb colour = {120, 180, 200});
 

@@ -29,7 +29,7 @@
 #include "ringside.h"
 #include "ui/click_areas.h"
 #include "ui/glass.h"
-#include "ui/list_cursor.h"
+#include "ui/list_keys.h"
 
 namespace {
 
@@ -402,7 +402,8 @@ void show_pages(Gallery& gallery, Window& window) {
             if (event.kind == Event::Kind::key_down && event.key == Key::right) page = (page + 1) % PAGES.size();
             if (event.kind == Event::Kind::key_down && event.key == Key::left)
                 page = (page + PAGES.size() - 1) % PAGES.size();
-            if (gallery.list.handle(event) || event.kind != Event::Kind::mouse_down) continue;
+            if (menu::move_in_list(gallery.list, int(MONSTERS.size()), event) || event.kind != Event::Kind::mouse_down)
+                continue;
             if (const auto row = gallery.rows.at(event.at, window.viewport())) gallery.list.choose(*row);
         }
         PAGES[page].draw(gallery, window.canvas());

@@ -7,6 +7,7 @@
 #include "panels/chat/measures.h"
 #include "panels/chat/senders.h"
 #include "ui/glass.h"
+#include "ui/list_cursor.h"
 
 namespace qm {
 namespace {
@@ -121,9 +122,8 @@ void MessageView::draw_block(Canvas& canvas, const Block& block, const ChatMessa
 void MessageView::draw_scroll_bar(Canvas& canvas) const {
     if (excess() == 0) return;
     const Rect track{area_.right() - 4, area_.y, 5, std::max(12, area_.h - 2)};
-    const int height = std::max(16, track.h * area_.h / content_height_);
-    const double from_top = 1 - double(scrolled_pixels()) / excess();
-    const Rect thumb{track.x, track.y + int(from_top * std::max(1, track.h - height)), track.w, height};
+    const Rect thumb = scroll_thumb(track, area_.h, content_height_, excess() - scrolled_pixels());
+    if (thumb.empty()) return;
     canvas.fill_round(track, {menu::DIM, 70}, 4);
     canvas.fill_round(thumb, {menu::ACCENT, 190}, 5);
     canvas.frame(thumb.inset(-2), {menu::ACCENT, 80}, 1, 7);

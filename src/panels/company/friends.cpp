@@ -83,7 +83,9 @@ bool FriendsUI::handle(const Event& event, const Pointer& pointer) {
         open_ = false;
         return true;
     }
-    return open_ && event.kind == Event::Kind::wheel && cursor_.handle(event);
+    if (!open_ || event.kind != Event::Kind::wheel) return false;
+    cursor_.scroll(-event.steps.y);
+    return true;
 }
 
 void FriendsUI::update(Tick) {

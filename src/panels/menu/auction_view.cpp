@@ -88,7 +88,7 @@ bool AuctionView::handle(const Event& event, const Pointer& pointer) {
         return true;
     }
     if (const int step = menu::step_of(event); step != 0 && !listings().empty()) {
-        cursor_.choose(floor_mod(cursor_.list().chosen() + step, cursor_.count()));
+        cursor_.step(step);
         play_.sound("menu_move");
         return true;
     }

@@ -251,11 +251,7 @@ void InventoryView::draw_question(Canvas& canvas, const Rect& room, const Pointe
 void InventoryView::draw_track(Canvas& canvas, const Rect& room) {
     const Rect track{room.right() - 8, room.y + 35, 6, rows_ * pitch_of(play_)};
     canvas.frame(track.inset(-1), WHITE);
-    const int total = cursor().count();
-    if (total <= rows_) return;
-    const int height = std::max(16, track.h * rows_ / total);
-    const int top = track.y + (track.h - height) * cursor().list().first() / (total - rows_);
-    canvas.fill({track.x, top, track.w, height}, {180, 220, 255});
+    canvas.fill(cursor().list().thumb(track), {180, 220, 255});
 }
 
 } // namespace qm

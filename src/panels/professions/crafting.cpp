@@ -8,7 +8,9 @@
 #include "characters/work.h"
 #include "model/item_catalogue.h"
 #include "net/network_client.h"
+#include "play/marks.h"
 #include "play/play.h"
+#include "ui/list_cursor.h"
 #include "ui/panel_parts.h"
 #include "ui/presses.h"
 
@@ -153,12 +155,9 @@ void CraftingMenu::draw(Canvas& canvas, const Pointer& pointer) {
         draw_row(canvas, box, int(i), panel.x + materials_column(panel.w));
         if (pointer.on(box)) pointed_at = &list_.rows()[i];
     }
-    if (total > list.h) {
-        const Rect track{panel.right() - 12, list.y, 4, list.h};
-        const int height = std::max(16, list.h * list.h / total), last = total - list.h;
-        const int top = track.y + (track.h - height) * std::min(offset, last) / last;
-        draw_scroll_bar(canvas, track, {track.x, top, track.w, height}, {120, 180, 120});
-    }
+    const Rect track{panel.right() - 12, list.y, 4, list.h};
+    draw_scroll_bar(canvas, track, scroll_thumb(track, list.h, total, std::min(offset, total - list.h)),
+                    {120, 180, 120});
     draw_hint(canvas, panel);
     if (pointed_at && pointed_at->recipe) draw_card(canvas, *pointed_at, pointer);
 }
@@ -175,11 +174,8 @@ void CraftingMenu::draw_row(Canvas& canvas, const Rect& box, int index, int mate
         return draw_lines(canvas, font, written.name, {at.x, text_y}, {220, 205, 160});
     }
     const bool chosen = index == list_.chosen();
-    canvas.fill(box, chosen ? Rgba(40, 70, 120) : Rgba(24, 28, 40));
-    canvas.frame(box, chosen ? Rgba(100, 140, 210) : Rgba(60, 70, 90));
-    if (const Image& hand = play_.icons.cursor(font); chosen) {
-        canvas.draw(hand, Point{at.x - 2 - hand.width(), box.centre().y - hand.height() / 2});
-    }
+    draw_row_box(canvas, box, chosen);
+    if (chosen) menu::draw_hand(canvas, play_, font, {at.x - 2, box.centre().y});
     canvas.draw(written.icon, at);
     draw_lines(canvas, font, written.name, {at.x + icon_room(written.icon), text_y}, colour_of(row.verdict));
     draw_lines(canvas, font, written.materials, {materials_x, text_y}, colour_of(row.verdict));

@@ -105,9 +105,9 @@ std::optional<TouchButton> TouchControls::Row::under(const Pointer& pointer) con
 bool TouchControls::Row::handle(const Event& event, const Pointer& pointer) {
     if (event.kind == Event::Kind::mouse_up && event.button == 1) held_.reset();
     if (!is_left_press(event)) return false;
-    const auto button = held_ = under(pointer);
-    if (button) controls_.wires_.press(*button);
-    return button.has_value();
+    held_ = under(pointer);
+    if (held_) controls_.wires_.press(*held_);
+    return held_.has_value();
 }
 
 void TouchControls::Row::draw(Canvas& canvas, const Pointer& pointer) {
