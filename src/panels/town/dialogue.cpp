@@ -83,6 +83,12 @@ void Dialogue::answer(bool yes) {
     close();
 }
 
+// It answers nothing: even No to the priest pays for the night.
+void Dialogue::back() {
+    if (question_ != Question::none) play_.sound_of_closing();
+    close();
+}
+
 Grip Dialogue::grip() const {
     if (text_.empty()) return Grip::closed;
     return question_ == Question::none ? Grip::halts : Grip::modal;
@@ -96,8 +102,7 @@ bool Dialogue::handle(const Event& event, const Pointer& pointer) {
     }
     const std::optional<bool> yes = answers_.handle(event, pointer);
     if (yes) answer(*yes);
-    // Even No to the priest pays for the night, so Escape is no answer.
-    return yes || cancels(pressed(event));
+    return yes || cancels(pressed(event)); // a question waits for its answer
 }
 
 void Dialogue::update(Tick now) {

@@ -27,9 +27,7 @@ public:
     bool handle(const Event& event, const Pointer& pointer) override;
     void update(Tick now) override;
     void draw(Canvas& canvas, const Pointer& pointer) override;
-    // At a question it answers No.
-    void back() override { answer(false); }
-    void make_way() override { close(); }
+    void back() override;
 
 private:
     struct Speaker {

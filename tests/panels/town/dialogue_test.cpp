@@ -52,6 +52,7 @@ TEST_F(DialogueTest, EachAnswerSendsWhatItMeansOnce) {
         {false, {Key::escape, Key('x'), Key('d'), Key::left, Key::enter}, {rest}},
         {true, {Key('y')}, {cleanse(true)}},
         {true, {Key::escape, Key('s'), Key::enter}, {cleanse(false)}},
+        {true, {Key::app_back}, {}}, // since even No would pay for the night
     };
     ann.talk_to("Hesta");
     ann.press(Key('n'));
