@@ -1,9 +1,9 @@
 // What holds only with all panels together.
 #include <gmock/gmock.h>
 
+#include "characters/monster.h"
 #include "characters/skill_points.h"
-#include "play/play.h"
-#include "tools/playground.h"
+#include "panels/professions/workers.h"
 
 namespace qm {
 namespace {
@@ -61,6 +61,28 @@ TEST(PlayScreen, OnlyWhatHoldsThePlayerEndsHisWalk) {
     EXPECT_THAT(ann.sent("inn_rest"), SizeIs(1));
     EXPECT_THAT(ann.sent("party_invite_accept"), IsEmpty());
     EXPECT_THAT(ann.sent("move"), IsEmpty());
+}
+
+TEST(PlayScreen, AFightClosesThePanelsAndOnlyWhatHasToGoOnWaitsForItsEnd) {
+    Playground ground;
+    Guest& ann = ground.join("Ann", carrying({{"Beginner Pickaxe", 1}}));
+    go_to_node(ann, "wendlemoor", "mining");
+    load_dice(ann, true);
+    ann.press(Key('o'));
+    ann.press(Key('e'));
+    ann.hears({{"type", "friend_request"}, {"from", "Bob"}});
+    ASSERT_TRUE(ann.shows("Online (") && ann.shows("Friend request"));
+
+    ASSERT_TRUE(ann.net().start_encounter({Monster("Slime", 1, 0, 0, 1)}, {}));
+    for (int rounds = 0; ann.net().in_fight(); ++rounds) {
+        ASSERT_LT(rounds, 100);
+        ann.press(Key::enter);
+        ground.pass(500ms);
+    }
+    ground.pass(500ms);
+    EXPECT_FALSE(ann.shows("Online ("));
+    EXPECT_TRUE(ann.shows("Friend request from Bob"));
+    EXPECT_EQ(count_of(ann, "Copper Ore"), 1);
 }
 
 } // namespace
