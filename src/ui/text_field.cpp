@@ -36,6 +36,9 @@ bool TextField::is_too_long() const {
 
 std::size_t TextField::after(std::size_t place) const {
     if (place < text_.size()) next_character(text_, place);
+    // What can't be seen goes with the character before it.
+    std::size_t end = place;
+    while (end < text_.size() && is_zero_width_char(next_character(text_, end).value_or(0))) place = end;
     return place;
 }
 

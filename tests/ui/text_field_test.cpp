@@ -52,6 +52,11 @@ TEST(TextField, AMessageIsCountedInCharacters) {
     TextField loving(TextField::Kind::message, "a\u2764\uFE0F");
     loving.handle(key(Key::backspace));
     EXPECT_EQ(loving.text(), "a") << "the heart goes with its selector";
+    for (const auto& keys : {std::vector{Key::home, Key::del}, {Key::home, Key::right, Key::backspace}}) {
+        TextField before(TextField::Kind::message, "\u2764\uFE0Fa");
+        for (const Key which : keys) before.handle(key(which));
+        EXPECT_EQ(before.text(), "a") << "whichever way one comes to it";
+    }
 }
 
 } // namespace
