@@ -116,11 +116,10 @@ void MessageView::draw_block(Canvas& canvas, const Block& block, const ChatMessa
         if (at.y + font_.height() > area_.y && at.y < area_.bottom()) canvas.text(font_, line, at, style.text);
         at.y += chat_line_height(font_);
     }
-    bubbles_.add(bubble, block.number);
+    bubbles_.add(bubble, area_, block.number);
 }
 
 void MessageView::draw_scroll_bar(Canvas& canvas) const {
-    if (excess() == 0) return;
     const Rect track{area_.right() - 4, area_.y, 5, std::max(12, area_.h - 2)};
     const Rect thumb = scroll_thumb(track, area_.h, content_height_, excess() - scrolled_pixels());
     if (thumb.empty()) return;

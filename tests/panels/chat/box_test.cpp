@@ -164,6 +164,18 @@ TEST_F(Chat, ScrollsOverAllThatIsKeptAndCopies) {
     EXPECT_FALSE(ann.shows("line 200."));
 }
 
+TEST_F(Chat, CopiesOnlyWhatIsInSight) {
+    enlarge(ann);
+    std::string speech = "So";
+    for (int i = 0; i < 300; ++i) speech += " they say";
+    hear(ann, speech);
+    ann.press(Key::home); // the rest of the bubble would reach far below the box
+    ann.click(ann.place_of(PLACEHOLDER).value().centre(), 3);
+    EXPECT_EQ(ann.context().window.clipboard(), "");
+    ann.click(ann.place_of("So they say").value().centre(), 3);
+    EXPECT_EQ(ann.context().window.clipboard(), "Bob: " + speech);
+}
+
 TEST_F(Chat, StaysOnTheScreenAndDoesNotStickToThePointer) {
     ann.button_down(BODY);
     ann.point({5000, -5000});
