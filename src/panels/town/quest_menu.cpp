@@ -8,8 +8,8 @@
 #include "play/marks.h"
 #include "play/play.h"
 #include "play/quest_rewards.h"
-#include "ui/glass.h"
 #include "ui/list_keys.h"
+#include "ui/panel_parts.h"
 #include "ui/presses.h"
 
 namespace qm {
@@ -21,11 +21,6 @@ constexpr std::string_view TABS[] = {"Active", "Available", "Completed"};
 constexpr int TAB_COUNT = std::ssize(TABS);
 constexpr auto ASKS_AGAIN_AFTER = 1s;
 constexpr Rgb GOLDEN{255, 235, 180}, PLAIN{220, 220, 220};
-
-void draw_box(Canvas& canvas, const Rect& box, bool chosen) {
-    canvas.fill(box, chosen ? Rgba(40, 70, 120) : Rgba(24, 28, 40));
-    canvas.frame(box, chosen ? Rgba(100, 140, 210) : Rgba(60, 70, 90));
-}
 
 } // namespace
 
@@ -52,7 +47,9 @@ void QuestMenu::make_rows() {
     const QuestLog& log = play_.net.panels().quests;
     revision_ = log.revision();
     rows_ = build_quest_menu_items(log, tab_, play_.net.wall_time());
-    cursor_.fit(static_cast<int>(rows_.size()), rows_shown_);
+    std::vector<std::string> ids;
+    for (const QuestRow& row : rows_) ids.push_back(row.quest.id);
+    cursor_.follow(std::move(ids), list().h / pitch());
 }
 
 void QuestMenu::update(Tick now) {
@@ -69,7 +66,7 @@ bool QuestMenu::handle(const Event& event, const Pointer&) {
     if (key == Key::none || key == Key::app_back) return false;
     const int sideways = key == Key::left || key == Key('q') ? -1 : key == Key::right || key == Key('e') ? 1 : 0;
     if (const int step = menu::step_of(event); step != 0 || sideways != 0) {
-        cursor_.choose(cursor_.chosen() + step);
+        cursor_.choose(cursor_.list().chosen() + step);
         if (sideways != 0) turn_tab(sideways);
         play_.sound("menu_move");
     } else if (event.repeated) {
@@ -93,35 +90,44 @@ void QuestMenu::turn_tab(int by) {
 
 void QuestMenu::act() {
     if (rows_.empty()) return;
-    const QuestRow& row = rows_[std::size_t(cursor_.chosen())];
+    const QuestRow& row = rows_[std::size_t(cursor_.list().chosen())];
     if (row.deed == Deed::noop) return;
     play_.net.send({{"type", row.deed == Deed::accept ? "quest_accept" : "quest_turnin"}, {"quest_id", row.quest.id}});
 }
 
 // ---- How it looks ---------------------------------------------------------------------------------------------------
 
+Rect QuestMenu::panel() const {
+    const auto [w, h] = play_.layout.screen;
+    return centred({std::min(920, w - 40), std::min(520, h - 40)}, {w / 2, h / 2});
+}
+
+Rect QuestMenu::list() const { return {panel().x + 16, panel().y + 48, panel().w * 55 / 100, panel().h - 96}; }
+
+int QuestMenu::pitch() const {
+    return std::max(52, play_.type.menu.height() + 2 * play_.type.menu_small.height() + 10);
+}
+
 void QuestMenu::draw(Canvas& canvas, const Pointer& pointer) {
     const Font& font = play_.type.menu;
-    const Size screen = canvas.size();
-    const Rect panel = centred({std::min(920, screen.w - 40), std::min(520, screen.h - 40)}, canvas.area().centre());
-    draw_glass_panel(canvas, panel, {.header = 32});
-    canvas.text(font, "Quests - " + (giver_.empty() ? "Quest Log" : giver_), panel.at() + Point{14, 10}, GOLDEN);
-    draw_tab_names(canvas, panel);
-    if (rows_.empty()) return canvas.text(font, "No quests available.", panel.at() + Point{14, 56}, PLAIN);
+    const Rect whole = panel(), left = list();
+    draw_glass_panel(canvas, whole, {.header = 32});
+    canvas.text(font, "Quests - " + (giver_.empty() ? "Quest Log" : giver_), whole.at() + Point{14, 10}, GOLDEN);
+    draw_tab_names(canvas);
+    if (rows_.empty()) return canvas.text(font, "No quests available.", whole.at() + Point{14, 56}, PLAIN);
 
-    const Rect list{panel.x + 16, panel.y + 48, panel.w * 55 / 100, panel.h - 96};
-    const QuestRow* pointed_at = draw_rows(canvas, list, pointer);
-    const Rect pane{list.right() + 16, list.y, panel.right() - list.right() - 32, list.h};
-    draw_details(canvas, rows_[std::size_t(cursor_.chosen())], pane);
+    const QuestRow* pointed_at = draw_rows(canvas, pointer);
+    const Rect pane{left.right() + 16, left.y, whole.right() - left.right() - 32, left.h};
+    draw_details(canvas, rows_[std::size_t(cursor_.list().chosen())], pane);
     canvas.text(font, "[Up/Down] Move   [Left/Right] Tab   [Enter] Accept/Turn-In   [Esc] Close",
-                {list.x, panel.bottom() - 12 - font.height()}, PLAIN);
+                {left.x, whole.bottom() - 12 - font.height()}, PLAIN);
     if (pointed_at) draw_reward_tooltip(canvas, play_.type.menu_small, pointed_at->quest, pointer);
 }
 
-void QuestMenu::draw_tab_names(Canvas& canvas, const Rect& panel) const {
+void QuestMenu::draw_tab_names(Canvas& canvas) const {
     const Font& font = play_.type.menu;
     const int room_for_hand = play_.icons.cursor(play_.type.menu_small).width() + 16;
-    Point at{panel.right() - 14, panel.y + 10};
+    Point at{panel().right() - 14, panel().y + 10};
     for (int i = TAB_COUNT - 1; i >= 0; --i) {
         const bool current = i == static_cast<int>(tab_);
         at.x -= font.width(TABS[i]);
@@ -131,15 +137,13 @@ void QuestMenu::draw_tab_names(Canvas& canvas, const Rect& panel) const {
     }
 }
 
-const QuestRow* QuestMenu::draw_rows(Canvas& canvas, const Rect& list, const Pointer& pointer) {
-    const int pitch = std::max(52, play_.type.menu.height() + 2 * play_.type.menu_small.height() + 10);
-    rows_shown_ = list.h / pitch;
-    cursor_.fit(static_cast<int>(rows_.size()), rows_shown_);
+const QuestRow* QuestMenu::draw_rows(Canvas& canvas, const Pointer& pointer) const {
+    const ListCursor& rows = cursor_.list();
     const QuestRow* pointed_at = nullptr;
-    for (int i = cursor_.first(); i < cursor_.end(); ++i) {
-        const Rect place = cursor_.place(i, list, pitch), box{place.x - 8, place.y - 2, place.w + 16, pitch - 2};
-        const bool chosen = i == cursor_.chosen();
-        draw_box(canvas, box, chosen);
+    for (int i = rows.first(); i < rows.end(); ++i) {
+        const Rect place = rows.place(i, list(), pitch()), box{place.x - 8, place.y - 2, place.w + 16, place.h - 2};
+        const bool chosen = i == rows.chosen();
+        draw_row_box(canvas, box, chosen);
         draw_row(canvas, rows_[std::size_t(i)], place, chosen);
         if (pointer.on(box)) pointed_at = &rows_[std::size_t(i)];
     }
@@ -163,7 +167,7 @@ void QuestMenu::draw_row(Canvas& canvas, const QuestRow& row, const Rect& place,
 void QuestMenu::draw_details(Canvas& canvas, const QuestRow& row, const Rect& pane) const {
     const Font &font = play_.type.menu, &small = play_.type.menu_small;
     const Quest& quest = row.quest;
-    draw_box(canvas, pane.inset(-6), false);
+    draw_row_box(canvas, pane.inset(-6));
     const Clip clip(canvas, pane);
     canvas.text(font, ellipsize(font, quest.title, pane.w), pane.at(), {230, 230, 230});
     canvas.text(small, join(quest_reward_lines(quest), " | "), pane.at() + Point{0, 24}, {210, 210, 140});

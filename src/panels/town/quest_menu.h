@@ -6,7 +6,7 @@
 
 #include "panels/town/quest_rows.h"
 #include "play/panel.h"
-#include "ui/list_cursor.h"
+#include "ui/named_cursor.h"
 
 namespace qm {
 
@@ -30,9 +30,12 @@ private:
     void turn_tab(int by);
     void act();
 
-    void draw_tab_names(Canvas& canvas, const Rect& panel) const;
+    Rect panel() const;
+    Rect list() const;
+    int pitch() const;
+    void draw_tab_names(Canvas& canvas) const;
     // Returns the row under the pointer, if any.
-    const QuestRow* draw_rows(Canvas& canvas, const Rect& list, const Pointer& pointer);
+    const QuestRow* draw_rows(Canvas& canvas, const Pointer& pointer) const;
     void draw_row(Canvas& canvas, const QuestRow& row, const Rect& place, bool chosen) const;
     void draw_details(Canvas& canvas, const QuestRow& row, const Rect& pane) const;
 
@@ -41,8 +44,7 @@ private:
     QuestTab tab_ = QuestTab::active;
     std::vector<QuestRow> rows_;
     std::uint32_t revision_ = 0; // of the log, when the rows were made
-    ListCursor cursor_;
-    int rows_shown_ = 1;
+    NamedCursor cursor_;         // by quest id
     Tick asked_;
 };
 

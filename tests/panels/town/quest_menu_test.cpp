@@ -140,6 +140,15 @@ TEST_F(QuestMenuTest, SheTakesAQuestCountsAlongAndIsPaidOnce) {
     EXPECT_FALSE(ann.shows("Kill Slime"));
 }
 
+TEST_F(QuestMenuTest, TheCursorStaysOnItsQuestWhenTheDayChanges) {
+    ann.talk_to("Reke");
+    for (const Key key : {Key::right, Key::down, Key::down}) ann.press(key); // past the two dailies
+    ann.delay = 1h;
+    ann.hears({{"type", "quest_list"}, {"daily_quest_ids", json::array()}});
+    ann.press(Key::enter);
+    EXPECT_EQ(ann.sent("quest_accept").at(0).at("quest_id"), "story_a");
+}
+
 TEST_F(QuestMenuTest, WithoutDefinitionsItAsksOnceASecondWhileItIsOpen) {
     ann.talk_to("Reke");
     ann.press(Key::right);
