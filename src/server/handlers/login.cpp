@@ -225,6 +225,11 @@ void leave_game(GameServer& server, const std::string& name, Moment now) {
     server.tell_community(BotPath::playertransition, fmt::format("🟢 **{}** has logged out of the game.", name));
 }
 
+// Whoever was cut off comes back before the server can be sure that his line is dead. By then it has missed some pings.
+bool seems_cut(const Session& session, Moment now) {
+    return session.has_pinged && now.tick - session.last_heard >= std::chrono::seconds(8);
+}
+
 // One try to log in, on its way through the workers. The connection may be gone by each of its steps.
 struct Attempt {
     GameServer& server;
@@ -252,7 +257,10 @@ struct Attempt {
     }
 
     void load() const {
-        if (server.sessions.of_player(name)) return refuse("This account is already logged in from another client.");
+        if (Session* older = server.sessions.of_player(name)) {
+            if (!seems_cut(*older, now)) return refuse("This account is already logged in from another client.");
+            Outbox::close(*older, "its player comes back on another line");
+        }
         clean_up_ghost();
         server.store.load(name, [attempt = *this](PlayerStore::Loaded loaded) { attempt.enter(std::move(loaded)); });
     }

@@ -135,6 +135,20 @@ TEST(Login, LetsAnAccountInOnce) {
     EXPECT_NE(table.server->players.find("Ann"), nullptr);
 }
 
+TEST(Login, LetsSomebodyBackInWhoseLineWasCut) {
+    Table table;
+    Seat &lost = table.join("Ann"), &back = table.connect();
+    lost.says({{"type", "ping"}, {"seq", 1}});
+    lost.record().set("gold", 9);
+    for (const bool let_in : {false, true}) {
+        table.pass(5s);
+        back.says({{"type", "login"}, {"username", "Ann"}, {"password", "secret"}, {"version", "1.0"}});
+        EXPECT_EQ(back.last("login_result").at("success"), let_in);
+    }
+    EXPECT_TRUE(lost.closed());
+    EXPECT_EQ(table.server->players.find("Ann")->whole("gold"), 9);
+}
+
 TEST(Login, IntroducesEverybodyToEverybody) {
     ServerSettings settings;
     settings.gm_ids = " Ann ,x";
