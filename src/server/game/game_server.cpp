@@ -5,6 +5,8 @@
 #include "base/assets.h"
 #include "base/log.h"
 #include "base/text.h"
+#include "server/game/numbered_change.h"
+#include "server/realm/experience.h"
 
 namespace qm {
 namespace {
@@ -71,7 +73,23 @@ void GameServer::put_in_order(PlayerRecord& player, Moment now) {
     if (!fights.is_fighting(player.name())) stand_up(player);
 }
 
+void GameServer::hand_out_winnings(PlayerRecord& player) {
+    const auto entry = unreported_winnings.extract(player.name());
+    if (!entry) return;
+    const Winnings& winnings = entry.mapped();
+    PlayerChange change = change_by_exp(player, winnings.exp, random);
+    change.gold = winnings.gold;
+    // A hostile leader may name loot without end.
+    if (player.to_text().size() + write_json(winnings.loot).size() <= LARGEST_RECORD) {
+        for (const json::value& item : winnings.loot) change.items.push_back({item.as_object(), 1});
+    }
+    apply_change(*this, player, std::move(change));
+    log_line("[VICTORY] {} went before he could report his share: exp={} gold={} loot={}", player.name(), winnings.exp,
+             winnings.gold, winnings.loot.size());
+}
+
 void GameServer::put_away(PlayerRecord& player, Moment now) {
+    hand_out_winnings(player);
     accrue_time_played(player, now);
     put_in_order(player, now);
     store.save(player, now.tick);

@@ -32,6 +32,7 @@
 #include "server/realm/staff.h"
 #include "server/realm/top_lists.h"
 #include "server/realm/weather.h"
+#include "server/realm/winnings.h"
 #include "server/realm/world_clock.h"
 #include "server/store/accounts.h"
 #include "server/store/ban_list.h"
@@ -78,7 +79,7 @@ public:
     // Brings a record into order that a client has written to, or a fight. Thereby the fallen stand up with 1 hit
     // point, unless they are in mid-fight. Saving needs no call: each changed record is on the disk within a second.
     void put_in_order(PlayerRecord& player, Moment now);
-    // The last save of somebody who goes, with the time that he has played.
+    // The last save of somebody who goes, with the time that he has played and what he has just won.
     void put_away(PlayerRecord& player, Moment now);
     // Hands the store the records whose time has come.
     void save_changed(Tick now);
@@ -131,6 +132,7 @@ public:
     Random random;
 
     Fights fights;
+    std::unordered_map<std::string, Winnings> unreported_winnings; // by player
     MonsterTable monsters;
     BossCooldowns boss_cooldowns;
 
@@ -149,6 +151,8 @@ public:
     AuctionHouse auctions;
 
 private:
+    void hand_out_winnings(PlayerRecord& player);
+
     std::function<void(std::function<void()>)> post_;
     Tick next_places_{}, next_hair_{};
 };

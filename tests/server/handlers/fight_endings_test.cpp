@@ -1,4 +1,5 @@
 // However a fight ends, everybody gets what is his once, and stands on the map again.
+#include "characters/stored_bag.h"
 #include "model/boss_cooldown.h"
 #include "server/handlers/fight_table.h"
 #include "server/realm/loot.h"
@@ -45,6 +46,22 @@ TEST(FightEndings, AVictoryIsSharedOnce) {
     EXPECT_EQ(t.bob.last("victory_dismiss").at("battle_id"), "b_1");
     EXPECT_EQ(t.ann.last("battle_end").at("defeat"), false);
     for (Seat* seat : {&t.ann, &t.bob, &t.cid}) expect_free(t, *seat);
+}
+
+TEST(FightEndings, WhoGoesBeforeHeCouldReportHisShareHasItAllTheSame) {
+    FightTable t;
+    json::array beaten = t.enemies();
+    beaten.push_back(parse_json(R"({"name":"Wolf","drops":[{"item":{"name":"Potion"},"chance":1}]})"));
+    t.win(beaten);
+    const std::int64_t gold = t.bob.record().whole("gold");
+    t.bob.writes(R"({"type":"player_update","data":{"progress_only":true,"exp":66,"gold":504,"inventory":[]}})");
+    for (Seat* seat : {&t.bob, &t.cid}) seat->leaves();
+    EXPECT_EQ(t.join("Bob").record().whole("exp"), 66) << "he has reported it";
+
+    const PlayerRecord& cid = t.join("Cid").record();
+    EXPECT_EQ(cid.whole("exp"), 66);
+    EXPECT_EQ(cid.whole("gold"), gold + 4);
+    EXPECT_EQ(count_in_bag(*find_array(cid.fields(), "inventory"), "Potion"), 1);
 }
 
 TEST(FightEndings, ADefeatWakesEverybodyAtTheInn) {

@@ -16,10 +16,6 @@ namespace {
 // The names are the leader's word, and must not fill up the records of the others.
 constexpr std::size_t MOST_KINDS_KILLED = 1000;
 
-struct Spoils {
-    std::int64_t exp = 0, gold = 0;
-};
-
 // Nothing when it is there but no number.
 std::optional<std::int64_t> reward_of(const json::object& enemy, std::string_view key) {
     const json::value* value = find(enemy, key);
@@ -28,8 +24,8 @@ std::optional<std::int64_t> reward_of(const json::object& enemy, std::string_vie
     return std::clamp<std::int64_t>(*number, 0, LARGEST_AMOUNT);
 }
 
-Spoils add_up(const json::array& enemies) {
-    Spoils total;
+Winnings add_up(const json::array& enemies) {
+    Winnings total;
     for (const json::value& entry : enemies) {
         const json::object* enemy = entry.if_object();
         const auto exp = enemy ? reward_of(*enemy, "exp") : std::nullopt;
@@ -46,21 +42,14 @@ Spoils add_up(const json::array& enemies) {
     return total;
 }
 
-// Divided among those who stand; the fallen get as much as they.
-json::object share_experience(const GameServer& server, const Fight& fight, std::int64_t total) {
+// By how many it is divided: by those who stand. The fallen get as much as they.
+std::int64_t count_parts(const GameServer& server, const Fight& fight) {
     const std::vector<std::string>& members = fight.members();
     const std::int64_t standing = std::count_if(members.begin(), members.end(), [&](const std::string& member) {
         const PlayerRecord* player = server.players.find(member);
         return !player || player->hp() > 0;
     });
-    const std::int64_t parts = standing > 0 ? standing : std::ssize(members);
-    json::object shares;
-    for (const std::string& member : members) {
-        const std::int64_t share = total / parts + (member == fight.leader() ? total % parts : 0);
-        const double raised = static_cast<double>(share) * server.settings.premium_exp_multiplier;
-        shares[member] = static_cast<std::int64_t>(std::min(raised, static_cast<double>(LARGEST_AMOUNT)));
-    }
-    return shares;
+    return standing > 0 ? standing : std::ssize(members);
 }
 
 Tally count_kinds(const json::array& enemies) {
@@ -99,23 +88,33 @@ json::object kills_of(const PlayerRecord& player) {
 
 void reward(const Request& request, Fight& fight, const json::array& enemies) {
     GameServer& server = request.server;
-    const Spoils spoils = add_up(enemies);
-    const json::object shares = share_experience(server, fight, spoils.exp);
+    const Winnings total = add_up(enemies);
+    const std::int64_t parts = count_parts(server, fight);
     const Tally kinds = count_kinds(enemies);
     const Loot loot(enemies, server.monsters, server.settings.premium_drop_multiplier, request.now.tick);
-    json::object loot_by_member;
-    for (const std::string& member : fight.members()) loot_by_member[member] = loot.roll(member, server.random);
-    log_line("[SERVER][VICTORY] from={} party={} exp={} gold={}", fight.leader(), join(fight.members(), ","),
-             spoils.exp, spoils.gold);
+    json::object exp_by_member, loot_by_member;
+    for (const std::string& member : fight.members()) {
+        const auto part_of = [&](std::int64_t all) {
+            return all / parts + (member == fight.leader() ? all % parts : 0);
+        };
+        const double raised = static_cast<double>(part_of(total.exp)) * server.settings.premium_exp_multiplier;
+        Winnings share{static_cast<std::int64_t>(std::min(raised, static_cast<double>(LARGEST_AMOUNT))),
+                       part_of(total.gold), loot.roll(member, server.random)};
+        exp_by_member[member] = share.exp;
+        loot_by_member[member] = share.loot;
+        server.unreported_winnings[member] = std::move(share);
+    }
+    log_line("[SERVER][VICTORY] from={} party={} exp={} gold={}", fight.leader(), join(fight.members(), ","), total.exp,
+             total.gold);
 
     fight.turn = {};
     for (const std::string& member : fight.members()) {
         json::object packet{{"type", "broadcast_battle_victory"},
                             {"leader_id", fight.leader()},
                             {"battle_id", fight.id()},
-                            {"exp", spoils.exp},
-                            {"exp_by_member", shares},
-                            {"gold", spoils.gold},
+                            {"exp", total.exp},
+                            {"exp_by_member", exp_by_member},
+                            {"gold", total.gold},
                             {"loot", loot_by_member.at(member)},
                             {"enemies", enemies}};
         if (PlayerRecord* player = server.players.find(member)) {

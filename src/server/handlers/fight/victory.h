@@ -1,5 +1,5 @@
-// A fight is won: what everybody gets. Experience, gold and loot are added by each member's own client; kills and
-// quests are counted here.
+// A fight is won: what everybody gets. Experience, gold and loot are added by each member's own client, see
+// realm/winnings.h; kills and quests are counted here.
 #pragma once
 
 namespace qm {
