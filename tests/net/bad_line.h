@@ -38,7 +38,8 @@ public:
     // Nothing gets through until then; then all of it comes at once.
     void cut_until(Tick time) { silent_until_ = time; }
     Tick silent_until() const { return silent_until_; }
-    bool is_quiet() const { return ways_[up].empty() && ways_[down].empty(); }
+    bool is_quiet(Way way) const { return ways_[way].empty(); }
+    bool is_quiet() const { return is_quiet(up) && is_quiet(down); }
 
 private:
     struct Late {

@@ -224,7 +224,7 @@ void Guest::log_in_here() {
         client_->game->report_last();
         do {
             ground_.pass(ground_.frame_);
-        } while (!line_is_quiet());
+        } while (!client_->line.is_quiet(BadLine::up)); // the server speaks once a second, and a line may be slower
     }
     come_back();
     ground_.pass(5 * ground_.frame_);
