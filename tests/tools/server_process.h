@@ -1,6 +1,7 @@
 #pragma once
 
 #include <fcntl.h>
+#include <sys/prctl.h>
 #include <sys/wait.h>
 #include <unistd.h>
 #include <csignal>
@@ -56,6 +57,7 @@ public:
 
         process_ = ::fork();
         if (process_ == 0) {
+            ::prctl(PR_SET_PDEATHSIG, SIGKILL); // also when the test is killed, as for taking too long
             for (const auto& [name, value] : environment) ::setenv(name.c_str(), value.c_str(), 1);
             const int output = ::open(log.c_str(), O_WRONLY | O_CREAT | O_APPEND, 0600);
             ::dup2(output, STDOUT_FILENO);
