@@ -66,11 +66,17 @@ constexpr const char* WORDS[] = {
     "\xFF\xFE\x80",
     "a_very_long_word_that_says_nothing_new_and_says_it_again_and_again_and_again_and_again"};
 // What staff does to people meanwhile; {} is one of them.
-constexpr const char* ORDERS[] = {"/season winter",   "/season summer",  "/season spring",  "/season fall",
-                                  "/seasontimer 1",   "/give {} Potion", "/take {} Potion", "/give {} Iron Helm",
-                                  "/announce Listen", "/setlevel {} 12", "/respec {}",      "/gotonpc Hesta",
-                                  "/reload_npcs",     "/reload",         "/setexp {} 50",   "/mute {}",
-                                  "/unmute {}",       "/bring {}",       "/summonall"};
+constexpr const char* ORDERS[] = {"/season winter",   "/season summer",
+                                  "/season spring",   "/season fall",
+                                  "/seasontimer 1",   "/give {} Potion",
+                                  "/take {} Potion",  "/give {} Iron Helm",
+                                  "/announce Listen", "/setlevel {} 12",
+                                  "/respec {}",       "/gotonpc Hesta",
+                                  "/reload_npcs",     "/reload",
+                                  "/setexp {} 50",    "/mute {}",
+                                  "/unmute {}",       "/bring {}",
+                                  "/summonall",       "/jail {}",
+                                  "/unjail {}",       "/teleport {} 5 20 route1"};
 
 // What a login must bring back as it was on the screen.
 constexpr const char* OWNED[] = {

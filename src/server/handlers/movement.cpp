@@ -190,9 +190,8 @@ void handle_move(const Request& request) {
 
 void fetch_follower(GameServer& server, PlayerRecord& follower, const PlayerRecord& leader) {
     const std::string& name = follower.name();
-    server.moves.raise_epoch(name, std::max<std::int64_t>(1, server.moves.epoch(leader.name())));
-    server.moves.make_older_void(name);
-    const std::int64_t epoch = server.moves.epoch(name);
+    server.moves.raise_epoch(name, server.moves.epoch(leader.name()));
+    const std::int64_t epoch = server.moves.bump_epoch(name);
     const Tile old = tile_of(follower);
     follower.face(facing(leader.x() - old.x, leader.y() - old.y));
     server.players.go_to_map(follower, leader.map(), leader.x(), leader.y());

@@ -23,11 +23,6 @@ std::int64_t MoveState::bump_epoch(const std::string& player) {
     return track.epoch;
 }
 
-void MoveState::make_older_void(const std::string& player) {
-    Track& track = tracks_[player];
-    track.valid_from = track.epoch;
-}
-
 bool MoveState::is_void(std::string_view player, std::int64_t epoch) const {
     const auto track = tracks_.find(std::string(player));
     return epoch != 0 && track != tracks_.end() && epoch < track->second.valid_from;

@@ -24,8 +24,6 @@ public:
     void raise_epoch(const std::string& player, std::int64_t epoch);
     // Begins a new epoch because the server puts him somewhere: what his client said before it heard of that is void.
     std::int64_t bump_epoch(const std::string& player);
-    // The same without a new epoch.
-    void make_older_void(const std::string& player);
     // Whether a packet with this epoch is void. One that names none, 0, never is.
     bool is_void(std::string_view player, std::int64_t epoch) const;
 

@@ -164,7 +164,10 @@ TEST_F(Walk, AFollowerFromAnotherMapIsFetched) {
     stand(table, cid, 4, 5);
     table.server->doors.set("wendlemoor", {1, 2, true});
     for (int i = 0; i < 5; ++i) table.server->moves.bump_epoch("Bob");
+    const std::int64_t epoch = table.server->moves.epoch("Bob");
     ann.says({{"type", "move"}, {"dx", 1}});
+    // From before he hears of it, as at the end of a fight.
+    bob.says({{"type", "player_update"}, {"data", {{"map", "cave"}, {"x", 40}, {"y", 40}, {"map_epoch", epoch}}}});
     EXPECT_EQ(place_of(bob), (Place{6, 5, 3}));
     EXPECT_EQ(bob.record().map(), HOME);
     EXPECT_EQ(place_of(cid), (Place{5, 5, 2})) << "he follows the leader, not the other map's tile";
