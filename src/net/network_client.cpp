@@ -381,9 +381,9 @@ void NetworkClient::enter(const json::object& answer, const std::string& typed_n
     const auto player = std::make_shared<Player>(player_from_dict(record));
     player->in_combat = player->pending_battle = false;
     if (const PlayerPtr ghost = picture_.roster.remove(id)) stage().left(ghost);
-    Standing& known = picture_.roster.log_in(player);
-    known.godmode = bool_or(record, "godmode", false);
-    known.epoch = int_or(record, "map_epoch", 0);
+    Standing& standing = picture_.roster.log_in(player);
+    standing.godmode = bool_or(record, "godmode", false);
+    standing.epoch = int_or(record, "map_epoch", 0);
     picture_.party.rebuild(picture_.roster);
     picture_.panels.quests.read_definitions(data);
     picture_.panels.quests.read_state(find(data, "quests"));
