@@ -30,6 +30,7 @@ BUILD_PACKAGES=(g++ cmake ninja-build openssl pkg-config
 CLIENT_PACKAGES=(libsdl2-dev libsdl2-image-dev libsdl2-mixer-dev libsdl2-ttf-dev libepoxy-dev
     fonts-noto-color-emoji)
 TEST_PACKAGES=(ccache clang-format-14 xvfb xauth libgl1-mesa-dri)
+SANITIZER_PACKAGES=(clang-16 libclang-rt-16-dev)
 
 # install_packages NAME...: brings what is missing, and asks for the administrator's password only then.
 install_packages() {

@@ -10,8 +10,7 @@
 
 // Each loop is compiled twice and the better one picked when the program starts. Address checking starts later than
 // that choice, so a checked build takes the common one.
-#if defined(__x86_64__) && defined(__linux__) && defined(__GNUC__) && !defined(__clang__) && \
-    !defined(__SANITIZE_ADDRESS__) && !defined(__SANITIZE_THREAD__)
+#if defined(__x86_64__) && defined(__linux__) && defined(__GNUC__) && !defined(__clang__) && !defined(QM_SANITIZED)
 #define QM_VECTORISED __attribute__((target_clones("avx2", "default")))
 #else
 #define QM_VECTORISED

@@ -1,6 +1,6 @@
 #pragma once
 
-#if defined(__SANITIZE_ADDRESS__)
+#ifdef QM_SANITIZED
 #include <sanitizer/lsan_interface.h>
 // Graphics drivers leave a little memory behind. What is allocated while one of these lives doesn't count as a leak.
 using LeaksOfDrivers = __lsan::ScopedDisabler;
