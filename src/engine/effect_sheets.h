@@ -44,8 +44,6 @@ public:
     // nullptr when there is no such effect. The signs of the five commonest statuses are never missing: without their
     // files they are a coloured dot.
     EffectSheetPtr get(std::string_view name);
-    // Forgets everything: the data has changed.
-    void reload() { sheets_.clear(); }
 
     // 0 is silent, 1 logs what is read and started, 2 also marks each effect's place on the screen.
     int debug_level() const { return debug_level_; }

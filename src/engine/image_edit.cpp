@@ -4,7 +4,6 @@
 #include <cmath>
 
 #include "engine/pixel_math.h"
-#include "engine/pixel_rows.h"
 #include "engine/sampling.h"
 
 namespace qm {
@@ -92,15 +91,6 @@ constexpr Pixel average(Pixel a, Pixel b, Pixel c, Pixel d) {
     return of_pairs(blue_red) | of_pairs(green_alpha) << 8;
 }
 
-// Each row of the picture through one of the row loops.
-template <class Step>
-Image by_rows(const Image& image, Step step) {
-    if (!image) return {};
-    Pixels result(image.size());
-    for (int y = 0; y < image.height(); ++y) step(result.row(y), image.row(y), image.width());
-    return Image(std::move(result));
-}
-
 } // namespace
 
 Image scaled(const Image& image, Size size, Scaling scaling) {
@@ -145,15 +135,6 @@ Image flipped(const Image& image, bool left_right, bool up_down) {
     return Image(std::move(result));
 }
 
-Image tinted(const Image& image, Rgba colour) {
-    return by_rows(image,
-                   [c = to_pixel(colour)](Pixel* to, const Pixel* from, int n) { rows::modulate(to, from, c, n); });
-}
-
-Image silhouette(const Image& image, Rgba colour) {
-    return by_rows(image, [c = to_pixel(colour)](Pixel* to, const Pixel* from, int n) { rows::shape(to, from, c, n); });
-}
-
 Image masked(const Image& image, const Image& mask, Point mask_at) {
     if (!image) return {};
     Pixels result(image.size());
@@ -185,15 +166,6 @@ SolidMask::SolidMask(const Image& image)
             count_ += *solid++;
         }
     }
-}
-
-int SolidMask::overlap(const SolidMask& other, Point at) const {
-    const Rect shared = Rect{at.x, at.y, other.size_.w, other.size_.h}.cut({0, 0, size_.w, size_.h});
-    int both = 0;
-    for (int y = shared.y; y < shared.bottom(); ++y) {
-        for (int x = shared.x; x < shared.right(); ++x) both += this->at(x, y) && other.at(x - at.x, y - at.y);
-    }
-    return both;
 }
 
 } // namespace qm

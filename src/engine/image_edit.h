@@ -19,10 +19,6 @@ Image scaled(const Image& image, Size size, Scaling scaling = Scaling::nearest);
 Image halved(const Image& image);
 Image flipped(const Image& image, bool left_right, bool up_down = false);
 
-// Every channel multiplied by that of the colour: white becomes the colour, black stays black.
-Image tinted(const Image& image, Rgba colour);
-// The shape alone, all in one colour.
-Image silhouette(const Image& image, Rgba colour);
 // What lies under the mask's visible pixels, weaker where those are weaker. Beyond the mask nothing stays.
 Image masked(const Image& image, const Image& mask, Point mask_at = {});
 // On a transparent picture of another size, for instance to make frames equal.
@@ -38,8 +34,6 @@ public:
         return x >= 0 && y >= 0 && x < size_.w && y < size_.h && solid_[std::size_t(y) * std::size_t(size_.w) + x];
     }
     int count() const { return count_; }
-    // How many solid pixels both have in common when the other one's corner lies at `at`.
-    int overlap(const SolidMask& other, Point at = {}) const;
 
 private:
     Size size_;

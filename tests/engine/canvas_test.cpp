@@ -27,6 +27,18 @@ double covered(SoftwareCanvas& canvas) {
     return sum;
 }
 
+TEST(Canvas, TintsAPictureOrFillsItsShape) {
+    const auto drawn = [](Rgba colour, const DrawOptions& options) {
+        SoftwareCanvas canvas({1, 1});
+        canvas.draw(one_pixel(colour), Point{}, options);
+        return to_rgba(canvas.pixels().data[0]);
+    };
+    const Rgb ink{9, 90, 200};
+    EXPECT_EQ(drawn({100, 200, 50}, {.tint = {255, 0, 128}}), (Rgba{100, 0, 25}));
+    EXPECT_EQ(drawn({100, 200, 50}, {.tint = ink, .silhouette = true}), ink);
+    EXPECT_EQ(drawn({255, 255, 255, 100}, {.tint = ink, .silhouette = true}).a, 100);
+}
+
 TEST(Canvas, DarkensEachPixelByItsByte) {
     SoftwareCanvas canvas({4, 1});
     canvas.clear(WHITE);

@@ -105,20 +105,14 @@ TEST(ImageEdit, HalvingAveragesFourPixels) {
     EXPECT_EQ(halved(half).size(), half.size());
 }
 
-TEST(ImageEdit, ColoursShapesAndCutsOut) {
+TEST(ImageEdit, CutsOut) {
     const Image picture = dots({2, 1}, {{{0, 0}, {100, 200, 50}}, {{1, 0}, {255, 255, 255, 100}}});
-    EXPECT_EQ(to_rgba(tinted(picture, {255, 0, 128}).at(0, 0)), (Rgba{100, 0, 25}));
-    EXPECT_EQ(to_rgba(silhouette(picture, {9, 90, 200}).at(0, 0)), (Rgba{9, 90, 200}));
-    EXPECT_EQ(silhouette(picture, {9, 90, 200}).at(1, 0) >> 24, 100u);
-
     const Image cut = masked(picture, dots({1, 1}, {{{0, 0}, {0, 0, 0, 128}}}), {1, 0});
     EXPECT_EQ(cut.at(0, 0), 0u) << "beyond the mask nothing stays";
     EXPECT_EQ(cut.at(1, 0) >> 24, 50u);
 
     const SolidMask solid(picture);
     EXPECT_EQ(solid.count(), 1) << "an alpha of 100 is not solid";
-    EXPECT_EQ(solid.overlap(SolidMask(one_colour({3, 3}, WHITE)), {-1, -1}), 1);
-    EXPECT_EQ(solid.overlap(SolidMask(one_colour({3, 3}, WHITE)), {1, 0}), 0);
 }
 
 } // namespace
