@@ -10,6 +10,7 @@
 namespace qm {
 namespace {
 
+constexpr std::int64_t POTION = 50;       // hit points
 constexpr double WORTH_THE_EFFORT = 0.99; // of the hardship before
 constexpr std::pair<Key, Spot> ARROWS[] = {
     {Key::left, {-1, 0}}, {Key::right, {1, 0}}, {Key::up, {0, -1}}, {Key::down, {0, 1}}};
@@ -98,7 +99,8 @@ asio::awaitable<void> Belongings::tend_wounds() {
 
 asio::awaitable<void> Belongings::drink(std::int64_t potions_to_keep, std::int64_t elixirs_to_keep) {
     const Player& me = body_.me();
-    for (int most = 0; most < 10 && 10 * me.hp < 6 * me.max_hp && count("Potion") > potions_to_keep; ++most) {
+    const auto is_worth_it = [&] { return 10 * me.hp < 6 * me.max_hp || me.max_hp - me.hp >= POTION; };
+    for (int most = 0; most < 10 && is_worth_it() && count("Potion") > potions_to_keep; ++most) {
         co_await use_quick_item("Potion");
     }
     for (int most = 0; most < 10 && 10 * me.mp < 3 * me.max_mp && count("Elixir") > elixirs_to_keep; ++most) {

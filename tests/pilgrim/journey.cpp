@@ -218,7 +218,10 @@ bool Journey::is_fit_for(const Aim& aim) {
     // Somebody will stop him on the way to a boss. That alone is no reason to turn back.
     const std::int64_t bottles = belongings_.count("Potion") + belongings_.count("Elixir");
     if (aim.lair) return health > 0.5 && 4 * bottles >= 3 * (aim.potions + aim.elixirs);
-    return belongings_.count("Potion") >= aim.potions && health > std::min(0.9, 1.3 * aim.suffers + 0.2);
+    // What he carries beyond that is as good as hit points, though somebody strikes him while he drinks.
+    const std::int64_t to_spare = belongings_.count("Potion") - aim.potions;
+    health += static_cast<double>(to_spare) * POTION / 2 / static_cast<double>(body_.me().max_hp);
+    return to_spare >= 0 && health > std::min(0.9, 1.3 * aim.suffers + 0.2);
 }
 
 // ---- In town --------------------------------------------------------------------------------------------------------
