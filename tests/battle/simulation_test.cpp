@@ -185,6 +185,7 @@ private:
             case 0:
                 note(role + "disconnects", victim.name());
                 accounts_.erase(victim.name());
+                last_progress_ = ring_.now(); // the others may have waited for him alone
                 return ring_.drop(victim);
             case 1:
                 note(role + "leaves", victim.name());
