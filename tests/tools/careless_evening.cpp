@@ -79,9 +79,11 @@ constexpr const char* ORDERS[] = {"/season winter",   "/season summer",
                                   "/unjail {}",       "/teleport {} 5 20 route1"};
 
 // What a login must bring back as it was on the screen.
-constexpr const char* OWNED[] = {
-    "gold",      "inventory",        "equipment",          "level", "exp",    "stats",       "jobclass",
-    "total_exp", "skill_tree_ranks", "skill_points_total", "magic", "skills", "professions", "monster_kills"};
+const std::vector<std::string> OWNED = split(
+    "gold inventory level exp total_exp stats jobclass skill_tree_ranks skill_points_total magic skills professions "
+    "monster_kills hair_style weapon offhand helmet chest gloves legs boots lantern accessory1 accessory2 "
+    "vanity_head vanity_body vanity_legs vanity_weapon vanity_offhand vanity_cape",
+    ' ');
 
 // These tell of what people do, and of no step that failed.
 constexpr std::string_view HARMLESS[] = {
@@ -101,7 +103,7 @@ Item heirloom_of(std::string_view name) {
 // The same text for the same possessions.
 std::string owned_in(const json::object& record) {
     json::object owned;
-    for (const char* key : OWNED) {
+    for (const std::string& key : OWNED) {
         if (const json::value* value = record.if_contains(key)) owned[key] = *value;
     }
     return write_json(parse_json(write_json(owned)));
@@ -736,7 +738,7 @@ void CarelessEvening::own_the_same_after_a_login(Somebody& who) {
     log_in(who, random_.chance(0.3));
     const json::object after = to_dict(who.guest->me());
     std::vector<std::string> differences;
-    for (const char* key : OWNED) {
+    for (const std::string& key : OWNED) {
         const json::value *was = before.if_contains(key), *is = after.if_contains(key);
         if ((was && is) ? *was != *is : was != is) {
             differences.push_back(fmt::format("{}: {} became {}", key, words_of(was), words_of(is)));
