@@ -142,12 +142,12 @@ class FreshLogin : public testing::Test {
 protected:
     FreshLogin() { ann.delay = 300ms; }
 
-    void expect_same_place(std::string_view map) {
+    void expect_same_place(Guest& guest, std::string_view map) {
         ground.pass(2s);
-        const json::object record = ann.record();
+        const json::object record = guest.record();
         EXPECT_EQ(MapId(text_or(record, "map", "")), MapId(map));
-        EXPECT_EQ(MapId(ann.me().map), MapId(map));
-        EXPECT_EQ(tile_of(ann.me()), (Tile{int_or(record, "x", 0), int_or(record, "y", 0)}));
+        EXPECT_EQ(MapId(guest.me().map), MapId(map));
+        EXPECT_EQ(tile_of(guest.me()), (Tile{int_or(record, "x", 0), int_or(record, "y", 0)}));
     }
 
     Playground ground;
@@ -159,7 +159,7 @@ TEST_F(FreshLogin, AStepThatCrossesANewSeasonIsNotTaken) {
     ground.pass(50ms);
     ann.key_up(Key::down);
     master.command("/season fall");
-    expect_same_place("wendlemoor");
+    expect_same_place(ann, "wendlemoor");
 }
 
 TEST_F(FreshLogin, AFightThatCrossesATeleportTakesNobodyBack) {
@@ -172,7 +172,19 @@ TEST_F(FreshLogin, AFightThatCrossesATeleportTakesNobodyBack) {
         ground.pass(500ms);
     }
     EXPECT_FALSE(ann.net().in_fight());
-    expect_same_place("route1");
+    expect_same_place(ann, "route1");
+}
+
+TEST_F(FreshLogin, AClassThatIsChosenDuringATeleportIsKept) {
+    Guest& ben = ground.join("Ben", [](Player& him) { him.level = him.skill_points_total = 10; });
+    ben.delay = 300ms;
+    master.command("/teleport Ben 5 20 route1");
+    ben.press(Key::enter);
+    ben.press(Key::enter);
+    const std::string chosen = ben.me().jobclass;
+    EXPECT_NE(chosen, "");
+    expect_same_place(ben, "route1");
+    EXPECT_EQ(text_or(ben.record(), "jobclass", ""), chosen);
 }
 
 } // namespace
