@@ -127,6 +127,7 @@ struct PlayScreen::Panels {
             &inn_night,
         },
     };
+    MapId met_on;
     // What goes on over a fight.
     PanelStack over_fight{{}, {&touch, &banner}};
 
@@ -269,6 +270,15 @@ struct PlayScreen::Panels {
         if (const auto* other = std::get_if<PlayerPtr>(&met)) party_menu.open((*other)->id);
     }
 
+    // Whoever is taken to another map has left the townsman who opened these.
+    void leave_townsmen() {
+        if (play.world.map().id() == met_on) return;
+        met_on = play.world.map().id();
+        for (Panel* panel : std::initializer_list<Panel*>{&shop, &barber, &quest_menu}) {
+            while (panel->grip() != Grip::closed) panel->make_way();
+        }
+    }
+
     void speak_to(const SpokenLine& line) {
         for (const Role& role : roles) {
             if (role.name == line.role) return role.open(*this, *line.speaker);
@@ -326,6 +336,7 @@ void PlayScreen::update(Tick now, Size size) {
     }
     panels_->bar.hide(panels_->first_run.grip() != Grip::closed);
     play().layout.modal = stack().strongest_grip() == Grip::modal;
+    panels_->leave_townsmen();
     stack().update(now);
     walk_keys_.set_axis(panels_->touch.axis());
     if (!stack().may_walk()) walk_keys_.release();

@@ -112,6 +112,16 @@ TEST_F(ShopTest, QuickClicksOnASlowLineBuyWhatSheCanPayAndAnAuctionAddsItsSum) {
     }
 }
 
+TEST_F(ShopTest, StaysInTownWhenSheIsLedAway) {
+    Guest& ann = customer(100, {{"Potion", 2}});
+    ann.talk_to("Yva");
+    press(ann, {Key::down, Key::enter, Key::enter});
+    EXPECT_TRUE(ann.shows("2 / 2"));
+    ann.go_to("route1", {20, 18});
+    ground.pass(1s);
+    EXPECT_EQ(ann.grip(), Grip::fixture);
+}
+
 TEST_F(ShopTest, ThePromptSellsItsOwnItemWhateverHappensToTheBag) {
     Guest& ann = customer(0, {{"Iron Ore", 2}, {"Potion", 9}, {"Copper Ore", 5}, {"Charcoal", 4}});
     Guest& master = ground.join(Playground::MASTER);
