@@ -107,7 +107,7 @@ ActionResult adopt_class(Player& player, std::string_view chosen, const Surround
             // Progress alone: the server may have moved him meanwhile, and he must neither go back nor lose his class.
             json::object data = to_dict(player);
             data["progress_only"] = true;
-            if (!previous.empty()) data["skill_tree_respec"] = true;
+            data["skill_tree_respec"] = true; // the record may still hold skills of other classes
             around.link->send({{"type", "player_update"}, {"player_id", player.id}, {"data", std::move(data)}});
             log_line("[CLASS][SYNC] Sent player_update with jobclass={} for {}", jobclass, player.id);
         });

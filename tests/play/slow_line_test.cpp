@@ -176,7 +176,10 @@ TEST_F(FreshLogin, AFightThatCrossesATeleportTakesNobodyBack) {
 }
 
 TEST_F(FreshLogin, AClassThatIsChosenDuringATeleportIsKept) {
-    Guest& ben = ground.join("Ben", [](Player& him) { him.level = him.skill_points_total = 10; });
+    Guest& ben = ground.join("Ben", [](Player& him) {
+        him.level = him.skill_points_total = 10;
+        him.skill_tree_ranks.set("lightningline:bluespark", 1); // of a class that he won't have
+    });
     ben.delay = 300ms;
     master.command("/teleport Ben 5 20 route1");
     ben.press(Key::enter);
@@ -185,6 +188,7 @@ TEST_F(FreshLogin, AClassThatIsChosenDuringATeleportIsKept) {
     EXPECT_NE(chosen, "");
     expect_same_place(ben, "route1");
     EXPECT_EQ(text_or(ben.record(), "jobclass", ""), chosen);
+    EXPECT_EQ(ben.record().at("skill_tree_ranks"), to_json(ben.me().skill_tree_ranks));
 }
 
 } // namespace
