@@ -132,7 +132,7 @@ Listing with_bid(const AuctionHouse& house, const Bid& bid, const PlayerRecord& 
 void buy_out(GameServer& server, const Bid& bid, Fetched seller, Fetched buyer) {
     if (!seller.record || !buyer.record) throw Refusal("That listing can't be bought right now.");
     const Listing listing = with_bid(server.auctions, bid, *buyer.record);
-    sell(server, listing, *seller.record, *buyer.record, Sale::buyout);
+    sell(server, listing, *seller.record, *buyer.record, HowSold::buyout);
     tell_success(server, bid.asker, listing.to_public_dict("sold"));
 }
 

@@ -50,7 +50,7 @@ void settle(GameServer& server, const Listing& listing, Fetched seller, Fetched 
     }
     PlayerRecord* buyer = bidder.record;
     if (buyer && buyer->whole("gold") >= listing.current_bid && has_room_for(*buyer, listing)) {
-        return sell(server, listing, *seller.record, *buyer, Sale::in_time);
+        return sell(server, listing, *seller.record, *buyer, HowSold::in_time);
     }
     hand_over(server, listing, *seller.record, 0);
     server.auctions.remove(listing.auction_id);
@@ -96,13 +96,13 @@ bool has_room_for(const PlayerRecord& buyer, const Listing& listing) {
     return buyer.to_text().size() + write_json(listing.item).size() <= LARGEST_RECORD;
 }
 
-void sell(GameServer& server, const Listing& listing, PlayerRecord& seller, PlayerRecord& buyer, Sale how) {
+void sell(GameServer& server, const Listing& listing, PlayerRecord& seller, PlayerRecord& buyer, HowSold how) {
     hand_over(server, listing, buyer, listing.current_bid);
     pay_out(server, listing, seller);
     push_gold(server, buyer);
     const std::string news =
         fmt::format("{}x {} sold for {} gil{} to {}", listing.quantity, listing.item_id, listing.current_bid,
-                    how == Sale::buyout ? " (buyout)" : "", listing.current_bidder);
+                    how == HowSold::buyout ? " (buyout)" : "", listing.current_bidder);
     server.outbox.broadcast(announcement(news, SALE_SHOWS_MS));
     server.auctions.remove(listing.auction_id);
 }

@@ -15,8 +15,8 @@ void update_auctions(GameServer& server, Moment now);
 // Whether the purchase would leave his record small enough to be told to others.
 bool has_room_for(const PlayerRecord& buyer, const Listing& listing);
 
-enum class Sale { in_time, buyout };
+enum class HowSold { in_time, buyout };
 // At the listing's current bid, which the buyer must have. Call it within `GameServer::change_players`.
-void sell(GameServer& server, const Listing& listing, PlayerRecord& seller, PlayerRecord& buyer, Sale how);
+void sell(GameServer& server, const Listing& listing, PlayerRecord& seller, PlayerRecord& buyer, HowSold how);
 
 } // namespace qm

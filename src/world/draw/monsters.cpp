@@ -56,7 +56,7 @@ void draw_boss(const FrameContext& frame, const Boss& boss) {
 
 Point centre_of(const FrameContext& frame, const MapMonster& monster) {
     const double size = frame.document().tile_size();
-    const Spot spot = monster.spot();
+    const MapSpot spot = monster.spot();
     return frame.view.to_screen(
         PointF{static_cast<float>((spot.x + 0.5) * size), static_cast<float>((spot.y + 0.5) * size)});
 }

@@ -16,10 +16,10 @@ constexpr MonsterPaths::Effort USUAL_EFFORT{40, 420}, EFFORT_WHEN_STUCK{50, 640}
 constexpr double STEPS_A_SECOND = 7, SWINGS_A_SECOND = 3.1;
 constexpr double NOTICEABLE = 0.02; // less of a way turns nobody
 
-Tile tile_at(Spot spot) { return {round_even(spot.x), round_even(spot.y)}; }
+Tile tile_at(MapSpot spot) { return {round_even(spot.x), round_even(spot.y)}; }
 
 // At most so long.
-Spot shortened(Spot way, double length) {
+MapSpot shortened(MapSpot way, double length) {
     const double share = std::min(1.0, length / std::sqrt(way.length_squared()));
     return {way.x * share, way.y * share};
 }
@@ -27,10 +27,10 @@ Spot shortened(Spot way, double length) {
 Direction sideways(double x) { return x > 0 ? Direction::right : Direction::left; }
 Direction upright(double y) { return y > 0 ? Direction::down : Direction::up; }
 bool is_sideways(Direction way) { return way == Direction::left || way == Direction::right; }
-bool is_noticeable(Spot way) { return std::abs(way.x) >= NOTICEABLE || std::abs(way.y) >= NOTICEABLE; }
+bool is_noticeable(MapSpot way) { return std::abs(way.x) >= NOTICEABLE || std::abs(way.y) >= NOTICEABLE; }
 
 // Nothing for a way that is about as much one as the other.
-std::optional<Direction> clear_direction(Spot way) {
+std::optional<Direction> clear_direction(MapSpot way) {
     constexpr double CLEARLY = 1.05;
     if (std::abs(way.y) > CLEARLY * std::abs(way.x)) return upright(way.y);
     if (std::abs(way.x) > CLEARLY * std::abs(way.y)) return sideways(way.x);
@@ -54,7 +54,7 @@ MapMonster::MapMonster(const MonsterKind& kind, const MonsterSheet& sheet, Tile 
       speed_((SPEED + SPEED_FOR_EACH_TIER * static_cast<double>(std::max<std::int64_t>(0, kind.tier))) / 1000),
       home_(home),
       tile_(home),
-      spot_(Spot::of(home)),
+      spot_(MapSpot::of(home)),
       hidden_(hidden),
       facing_(static_cast<Direction>(random.whole(0, 3))),
       last_side_(static_cast<Direction>(random.whole(2, 3))),
@@ -67,7 +67,7 @@ void MapMonster::update(const Surroundings& around) {
 
     const Tile next = next_on_the_way(*goal, around.paths);
     const Tile step{next.x - tile_.x, next.y - tile_.y};
-    const Spot before = spot_, wanted = Spot::of(next) - spot_;
+    const MapSpot before = spot_, wanted = MapSpot::of(next) - spot_;
     const double stride = speed_ * around.passed.count();
     if (wanted.is_within(THERE) || stride <= 0) return stand();
 
@@ -86,7 +86,7 @@ void MapMonster::stand() {
 
 // Nothing while it waits at home. Only there does it calm down.
 std::optional<Tile> MapMonster::choose_goal(const Surroundings& around) {
-    const Spot to_player = Spot::of(around.player) - spot_, to_home = Spot::of(home_) - spot_;
+    const MapSpot to_player = MapSpot::of(around.player) - spot_, to_home = MapSpot::of(home_) - spot_;
     if (hidden_ && to_player.is_within(senses_.reveal)) {
         hidden_ = false;
         awake_ = true;
@@ -123,8 +123,8 @@ bool MapMonster::can_enter(Tile tile, const Surroundings& around) const {
                         [&](const MapMonster& other) { return other.tile_ == tile && &other != this; });
 }
 
-bool MapMonster::go_to(Spot spot, const Surroundings& around) {
-    const Tile tile = (spot - Spot::of(tile_)).is_within(SURELY_ON_A_TILE) ? tile_ : tile_at(spot);
+bool MapMonster::go_to(MapSpot spot, const Surroundings& around) {
+    const Tile tile = (spot - MapSpot::of(tile_)).is_within(SURELY_ON_A_TILE) ? tile_ : tile_at(spot);
     if (!can_enter(tile, around)) return false;
     spot_ = spot;
     tile_ = tile;
@@ -132,10 +132,10 @@ bool MapMonster::go_to(Spot spot, const Surroundings& around) {
 }
 
 // Along whatever is in the way, when not straight on.
-bool MapMonster::walk(Spot way, const Surroundings& around) {
+bool MapMonster::walk(MapSpot way, const Surroundings& around) {
     if (go_to(spot_ + way, around)) return true;
-    const bool across = go_to(spot_ + Spot{way.x, 0}, around);
-    return go_to(spot_ + Spot{0, way.y}, around) || across;
+    const bool across = go_to(spot_ + MapSpot{way.x, 0}, around);
+    return go_to(spot_ + MapSpot{0, way.y}, around) || across;
 }
 
 // For one who can't even stay: a door has closed on him, or another stands on his tile.
@@ -143,7 +143,7 @@ bool MapMonster::get_free(Tile goal, double stride, const Surroundings& around) 
     std::vector<Tile> way;
     around.paths.search(tile_, goal, EFFORT_WHEN_STUCK, way);
     if (!way.empty()) {
-        const Spot next = Spot::of(way.back());
+        const MapSpot next = MapSpot::of(way.back());
         if (go_to(spot_ + shortened(next - spot_, stride), around) || go_to(next, around)) return true;
     }
     std::optional<Tile> best;
@@ -153,13 +153,13 @@ bool MapMonster::get_free(Tile goal, double stride, const Surroundings& around) 
     }
     if (!best) return false;
     tile_ = *best;
-    spot_ = Spot::of(*best);
+    spot_ = MapSpot::of(*best);
     return true;
 }
 
 // ---- How it looks ---------------------------------------------------------------------------------------------------
 
-void MapMonster::turn(Tile step, Spot wanted) {
+void MapMonster::turn(Tile step, MapSpot wanted) {
     if (std::abs(moved_.x) >= NOTICEABLE) last_side_ = side_seen_ = sideways(moved_.x);
 
     if (const auto way = direction_of(step.x, step.y)) {

@@ -12,12 +12,12 @@
 namespace qm {
 
 // A place on the map in tiles, or a way across it. A whole number is the middle of a tile.
-struct Spot {
+struct MapSpot {
     double x = 0, y = 0;
 
-    static Spot of(Tile tile) { return {static_cast<double>(tile.x), static_cast<double>(tile.y)}; }
-    Spot operator+(Spot other) const { return {x + other.x, y + other.y}; }
-    Spot operator-(Spot other) const { return {x - other.x, y - other.y}; }
+    static MapSpot of(Tile tile) { return {static_cast<double>(tile.x), static_cast<double>(tile.y)}; }
+    MapSpot operator+(MapSpot other) const { return {x + other.x, y + other.y}; }
+    MapSpot operator-(MapSpot other) const { return {x - other.x, y - other.y}; }
     double length_squared() const { return x * x + y * y; }
     bool is_within(double tiles) const { return length_squared() <= tiles * tiles; }
 };
@@ -48,7 +48,7 @@ public:
 
     const MonsterKind& kind() const { return *kind_; }
     Tile home() const { return home_; }
-    Spot spot() const { return spot_; }
+    MapSpot spot() const { return spot_; }
     Tile tile() const { return tile_; }
     bool hidden() const { return hidden_; }
 
@@ -63,17 +63,17 @@ private:
     std::optional<Tile> choose_goal(const Surroundings& around);
     Tile next_on_the_way(Tile goal, MonsterPaths& paths);
     bool can_enter(Tile tile, const Surroundings& around) const;
-    bool go_to(Spot spot, const Surroundings& around);
-    bool walk(Spot way, const Surroundings& around);
+    bool go_to(MapSpot spot, const Surroundings& around);
+    bool walk(MapSpot way, const Surroundings& around);
     bool get_free(Tile goal, double stride, const Surroundings& around);
-    void turn(Tile step, Spot wanted);
+    void turn(Tile step, MapSpot wanted);
 
     const MonsterKind* kind_;
     const MonsterSheet* sheet_;
     Senses senses_;
     double speed_; // tiles in a millisecond
     Tile home_, tile_;
-    Spot spot_;
+    MapSpot spot_;
     bool hidden_, awake_ = false;
     Tick frozen_until_{}, startles_until_{};
 
@@ -87,7 +87,7 @@ private:
     Plan plan_;
 
     bool moving_ = false;
-    Spot moved_; // in the last frame
+    MapSpot moved_; // in the last frame
     Direction facing_, last_side_, side_seen_;
     Milliseconds walked_;
 };

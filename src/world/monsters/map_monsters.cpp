@@ -104,7 +104,7 @@ const MapMonster* MapMonsters::catcher(Tile player, Tick now) const {
     if (now < no_touch_until_) return nullptr;
     // Whoever is within reach stands on the player's tile.
     const MapMonster* nearest = nullptr;
-    const auto way = [player](const MapMonster& monster) { return Spot::of(player) - monster.spot(); };
+    const auto way = [player](const MapMonster& monster) { return MapSpot::of(player) - monster.spot(); };
     for (const MapMonster& monster : here_->monsters) {
         if (monster.tile() != player || !monster.is_after_prey(now) || !way(monster).is_within(REACH)) continue;
         if (!nearest || way(monster).length_squared() < way(*nearest).length_squared()) nearest = &monster;

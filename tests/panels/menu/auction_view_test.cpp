@@ -127,6 +127,22 @@ TEST(AuctionView, AListingThatIsNotHeardOrRefusedCostsNothing) {
     EXPECT_EQ(potions_of(ann), 5);
 }
 
+TEST(AuctionView, WhatIsOnItsWayThereCantBeDrunkMeanwhile) {
+    Playground ground;
+    Guest& ann = trader(ground, "Ann", 1);
+    ann.press(Key('x'));
+    begin_draft(ann);
+    ann.delay = 300ms;
+    ann.press(Key('l'));
+    ann.click("INVENTORY");
+    for (const Key key : {Key::escape, Key::down, Key::enter, Key::enter}) ann.press(key);
+    ground.pass(2s);
+    EXPECT_TRUE(ann.shows("AUCTION HOUSE") && ann.shows("1x Potion"));
+    EXPECT_EQ(potions_of(ann), 0);
+    ann.press(Key::escape);
+    EXPECT_FALSE(ann.shows("AUCTION HOUSE")) << "once it is answered she may go on";
+}
+
 TEST(AuctionView, TheWheelReachesThePricesBetweenTwoPixels) {
     Playground ground;
     Guest& ann = trader(ground, "Ann", 5);
@@ -217,6 +233,7 @@ TEST(AuctionView, TheCursorStaysOnItsListingInALongListThatChanges) {
         ann.key_down(Key('p')); // in the same frame as the packet
         ann.key_up(Key('p'));
         ann.hears(snapshot);
+        ann.hears({{"type", "auction_result"}});
         return ann.sent("auction_bid").at(0).at("auction_id");
     };
     ann.press(Key::up);
