@@ -371,7 +371,8 @@ const std::vector<CarelessEvening::Deed>& CarelessEvening::deeds() {
              const std::string map = e.one_of(WILDS);
              who.guest->go_to(map, {2, 16});
              const Encounters* wild = who.guest->play().world.encounters();
-             if (wild && !wild->monsters().empty() && !e.fights(who)) {
+             const bool is_there = MapId(who.guest->me().map) == MapId(map); // as far as he has heard
+             if (is_there && wild && !wild->monsters().empty() && !e.fights(who)) {
                  who.guest->go_to(map, e.one_of(wild->monsters()).home());
              }
              return "travels to the monsters of " + map;
