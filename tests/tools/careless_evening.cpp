@@ -367,7 +367,8 @@ const std::vector<CarelessEvening::Deed>& CarelessEvening::deeds() {
          }},
         {3,
          [](Evening& e, Somebody& who) {
-             if (e.fights(who)) return std::string("can't travel");
+             const PlayerRecord* record = e.ground_.table().server->players.find(who.name);
+             if (e.fights(who) || (record && record->flag("jailed"))) return std::string("can't travel");
              const std::string map = e.one_of(WILDS);
              who.guest->go_to(map, {2, 16});
              const Encounters* wild = who.guest->play().world.encounters();
