@@ -92,17 +92,18 @@ void PremiumShopMenu::back() {
 
 bool PremiumShopMenu::handle(const Event& event, const Pointer& pointer) {
     const Key arrow = arrow_key(pressed(event));
-    std::optional<Button> button = is_left_press(event) ? buttons_.at(pointer.at, pointer.viewport) : std::nullopt;
+    Button button = Button::none;
+    if (is_left_press(event)) button = buttons_.at(pointer.at, pointer.viewport).value_or(Button::none);
     if (arrow == Key::left) button = Button::previous;
     if (arrow == Key::right) button = Button::next;
     if (confirms(newly_pressed(event)) || is_right_press(event)) button = Button::close;
 
     if (button == Button::close) {
         back();
-    } else if (button && (!event.repeated || play_.now() - turned_ > QUICKEST_TURN)) {
+    } else if (button != Button::none && (!event.repeated || play_.now() - turned_ > QUICKEST_TURN)) {
         turn_page(button == Button::next ? 1 : -1);
     }
-    return button.has_value();
+    return button != Button::none;
 }
 
 void PremiumShopMenu::update(Tick) {

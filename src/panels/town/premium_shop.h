@@ -30,7 +30,7 @@ private:
         std::string label, sprite_path;
         std::optional<std::vector<Image>> frames; // looked for when first shown; empty when its sheet is missing
     };
-    enum class Button { previous, next, close };
+    enum class Button { none, previous, next, close };
 
     std::vector<Image> frames_of(const Offer& offer) const;
     int page_count() const;
