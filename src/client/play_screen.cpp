@@ -274,9 +274,7 @@ struct PlayScreen::Panels {
     void leave_townsmen() {
         if (play.world.map().id() == met_on) return;
         met_on = play.world.map().id();
-        for (Panel* panel : std::initializer_list<Panel*>{&shop, &barber, &quest_menu}) {
-            while (panel->grip() != Grip::closed) panel->make_way();
-        }
+        for (Panel* panel : std::initializer_list<Panel*>{&shop, &barber, &quest_menu}) stack.make_way(*panel);
     }
 
     void speak_to(const SpokenLine& line) {

@@ -47,7 +47,8 @@ public:
     // One step towards being closed. For a panel that halts or is modal, Escape and Backspace mean this unless it uses
     // them.
     virtual void back() {}
-    // The same when a fight takes the screen: whatever the player was asked, nobody is told an answer.
+    // The same when a fight takes the screen, or he is taken to another map: whatever the player was asked, nobody is
+    // told an answer.
     virtual void make_way() { back(); }
     // The place of the field that text goes to, while one is typed into.
     virtual std::optional<Rect> text_field() const { return std::nullopt; }

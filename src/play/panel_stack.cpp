@@ -55,11 +55,13 @@ bool PanelStack::back() {
 }
 
 void PanelStack::make_way() {
+    for (Panel* panel : all_) make_way(*panel);
+}
+
+void PanelStack::make_way(Panel& panel) {
     constexpr int MOST_STEPS = 50;
-    for (Panel* panel : all_) {
-        for (int steps = 0; panel->grip() > Grip::fixture && steps < MOST_STEPS; ++steps)
-            guard(*panel, "BACK", [&] { panel->make_way(); });
-    }
+    for (int steps = 0; panel.grip() > Grip::fixture && steps < MOST_STEPS; ++steps)
+        guard(panel, "BACK", [&] { panel.make_way(); });
 }
 
 void PanelStack::latch_if_a_grip_changed() {

@@ -34,6 +34,8 @@ public:
     bool back();
     // For a fight. A panel that won't close waits unseen.
     void make_way();
+    // The same for one of them.
+    void make_way(Panel& panel);
     // Keys and pointer are somebody else's from now on, so their releases won't come.
     void let_go();
 
