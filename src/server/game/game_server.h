@@ -17,6 +17,7 @@
 #include "server/realm/auction_house.h"
 #include "server/realm/boss_cooldowns.h"
 #include "server/realm/bot_bridge.h"
+#include "server/realm/budgets.h"
 #include "server/realm/doors.h"
 #include "server/realm/fights.h"
 #include "server/realm/friends.h"
@@ -136,6 +137,7 @@ public:
     MonsterTable monsters;
     BossCooldowns boss_cooldowns;
 
+    Budgets budgets;
     PartyTable parties;
     PartyInvitations party_invitations;
     FriendRequests friend_requests;

@@ -1,0 +1,49 @@
+#pragma once
+
+#include <algorithm>
+#include <chrono>
+#include <string>
+#include <string_view>
+#include <unordered_map>
+
+#include "base/clock.h"
+
+namespace qm {
+
+// How much of one kind of work each account or address may cause: so much at once, and one more after each pause. It
+// outlives the connection, so that nobody gets more by coming again.
+//
+//   Budget chat{10, 500ms};
+//   if (const auto wait = chat.spend("mira", now); wait > 0ms) return tell_her_to_wait(wait);
+class Budget {
+public:
+    Budget(int at_once, std::chrono::milliseconds pause) : most_(at_once * pause), pause_(pause) {}
+
+    // How long `who` has to wait before his next one; nothing when he may now.
+    std::chrono::milliseconds wait(std::string_view who, Tick now) const {
+        const auto entry = whole_again_.find(std::string(who));
+        if (entry == whole_again_.end()) return {};
+        return std::max(0ms, std::chrono::ceil<std::chrono::milliseconds>(entry->second + pause_ - most_ - now));
+    }
+    // The same, and takes one when he may.
+    std::chrono::milliseconds spend(std::string_view who, Tick now) {
+        if (const auto left = wait(who, now); left > 0ms) return left;
+        forget_the_idle(now);
+        Tick& whole_again = whole_again_[std::string(who)];
+        whole_again = std::max(whole_again, now) + pause_;
+        return {};
+    }
+
+private:
+    void forget_the_idle(Tick now) {
+        if (now < next_sweep_) return;
+        std::erase_if(whole_again_, [now](const auto& entry) { return entry.second <= now; });
+        next_sweep_ = now + most_;
+    }
+
+    std::chrono::milliseconds most_, pause_;
+    std::unordered_map<std::string, Tick> whole_again_; // when nothing of it will be spent any more
+    Tick next_sweep_{};
+};
+
+} // namespace qm

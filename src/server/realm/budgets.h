@@ -1,0 +1,14 @@
+#pragma once
+
+#include "server/common/budget.h"
+
+namespace qm {
+
+// What one player can do to many others, or cost the server, and how often. Honest players never come near it. Whoever
+// has spent his is told to wait, and nobody else notices.
+struct Budgets {
+    // By account.
+    Budget talk{10, 500ms}; // lines that others read
+};
+
+} // namespace qm
