@@ -1,7 +1,9 @@
 #!/bin/sh
 # cached.sh COMPILER WORD...: compiles through ccache, which would read a precompiled header, some 200 MB, for each file
-# that uses it. So its checksum is taken once, when it is made.
+# that uses it. So its checksum is taken once, when it is made. What was compiled for one checkout serves every other one.
 set -e
+CCACHE_BASEDIR=$(cd "$(dirname "$0")/.." && pwd)
+export CCACHE_BASEDIR CCACHE_NOHASHDIR=1
 export CCACHE_DEPEND=1 CCACHE_PCH_EXTSUM=1 CCACHE_SLOPPINESS=pch_defines,time_macros
 ccache "$@"
 for word; do

@@ -6,6 +6,7 @@
 #include "characters/equipment.h"
 #include "characters/levelling.h"
 #include "characters/skill_points.h"
+#include "checkout.h"
 #include "model/item_catalogue.h"
 #include "rules/constellation.h"
 #include "tools/readiness.h"

@@ -4,6 +4,7 @@
 #include "base/asset_pack.h"
 #include "base/assets.h"
 #include "base/temp_folder.h"
+#include "checkout.h"
 #include "tools/devices.h"
 #include "tools/server_process.h"
 #include "tools/windowless_client.h"

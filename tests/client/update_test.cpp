@@ -7,6 +7,7 @@
 
 #include "base/digest.h"
 #include "base/temp_folder.h"
+#include "checkout.h"
 #include "tools/kept_log.h"
 #include "tools/recording_system.h"
 #include "tools/server_process.h"

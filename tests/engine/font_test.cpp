@@ -6,6 +6,7 @@
 
 #include "base/assets.h"
 #include "base/settings.h"
+#include "checkout.h"
 #include "engine/software/software_canvas.h"
 
 namespace {

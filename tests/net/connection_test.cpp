@@ -8,6 +8,7 @@
 #include "base/log.h"
 #include "base/temp_folder.h"
 #include "base/text.h"
+#include "checkout.h"
 #include "net/screen.h"
 #include "tools/server_process.h"
 

@@ -2,6 +2,7 @@
 
 #include "base/settings.h"
 #include "base/text.h"
+#include "checkout.h"
 #include "front/new_character.h"
 #include "tools/playground.h"
 #include "tools/windowless_client.h"

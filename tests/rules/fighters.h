@@ -2,6 +2,7 @@
 
 #include "base/files.h"
 #include "base/log.h"
+#include "checkout.h"
 #include "model/dummy.h"
 #include "rules/skilltree_catalog.h"
 #include "rules/skilltree_system.h"

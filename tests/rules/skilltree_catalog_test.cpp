@@ -5,6 +5,7 @@
 #include "base/files.h"
 #include "base/mutations.h"
 #include "base/temp_folder.h"
+#include "checkout.h"
 #include "fighters.h"
 #include "rules/status.h"
 #include "rules/workup_ability.h"

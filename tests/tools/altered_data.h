@@ -7,6 +7,7 @@
 #include "base/assets.h"
 #include "base/settings.h"
 #include "base/temp_folder.h"
+#include "checkout.h"
 #include "model/tile.h"
 
 namespace qm {

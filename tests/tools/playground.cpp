@@ -8,6 +8,7 @@
 #include "base/settings.h"
 #include "base/text.h"
 #include "characters/snapshot.h"
+#include "checkout.h"
 #include "client/frame_loop.h"
 #include "client/game.h"
 #include "client/login_loop.h"

@@ -3,6 +3,7 @@
 #include <stdexcept>
 
 #include "characters/skill_points.h"
+#include "checkout.h"
 #include "net/network_client.h"
 #include "rules/skilltree_system.h"
 

@@ -16,6 +16,7 @@
 #include "base/clock.h"
 #include "base/files.h"
 #include "base/random.h"
+#include "checkout.h"
 
 namespace qm {
 

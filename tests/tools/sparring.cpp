@@ -13,6 +13,7 @@
 #include "characters/levelling.h"
 #include "characters/skill_points.h"
 #include "characters/snapshot.h"
+#include "checkout.h"
 #include "model/item_catalogue.h"
 #include "model/job_class.h"
 #include "net/network_client.h"

@@ -5,6 +5,7 @@
 #include <cmath>
 
 #include "base/settings.h"
+#include "checkout.h"
 #include "world/open_country.h"
 
 namespace {

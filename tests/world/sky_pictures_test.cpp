@@ -6,6 +6,7 @@
 
 #include "base/files.h"
 #include "base/settings.h"
+#include "checkout.h"
 #include "engine/leaks_of_drivers.h"
 #include "engine/window.h"
 #include "world/under_the_sky.h"
