@@ -171,6 +171,17 @@ void append_text(std::string& text, std::string_view value) {
     text += '"';
 }
 
+// A character beyond ASCII takes three bytes for each of its own at most, a control character six.
+std::size_t text_size(std::string_view value, std::size_t enough) {
+    if (value.size() >= enough) return value.size() + 2;
+    std::size_t size = value.size() + 2;
+    for (const char byte : value) {
+        const auto code = static_cast<unsigned char>(byte);
+        size += code >= 0x7F ? 2 : code < 0x20 ? 5 : byte == '"' || byte == '\\' ? 1 : 0;
+    }
+    return size;
+}
+
 void append_real(std::string& text, double value) {
     if (std::isnan(value)) {
         text += "NaN";
@@ -257,6 +268,41 @@ void append_json(std::string& text, const json::value& value) {
             break;
         }
     }
+}
+
+std::size_t written_size(const json::value& value, std::size_t enough) {
+    constexpr std::size_t LONGEST_REAL = 24;
+    switch (value.kind()) {
+        case json::kind::null:
+        case json::kind::bool_:
+            return 5;
+        case json::kind::int64:
+            return fmt::formatted_size("{}", value.get_int64());
+        case json::kind::uint64:
+            return fmt::formatted_size("{}", value.get_uint64());
+        case json::kind::double_:
+            return LONGEST_REAL;
+        case json::kind::string:
+            return text_size(value.get_string(), enough);
+        case json::kind::array: {
+            std::size_t size = 2;
+            for (const json::value& element : value.get_array()) {
+                if (size >= enough) break;
+                size += written_size(element, enough - size) + 1;
+            }
+            return size;
+        }
+        case json::kind::object: {
+            std::size_t size = 2;
+            for (const auto& member : value.get_object()) {
+                if (size >= enough) break;
+                size += text_size(member.key(), enough) + 2;
+                if (size < enough) size += written_size(member.value(), enough - size);
+            }
+            return size;
+        }
+    }
+    return 0;
 }
 
 std::optional<std::int64_t> as_int(const json::value& value) {

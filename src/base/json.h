@@ -32,6 +32,9 @@ json::value parse_json(std::string_view text, json::storage_ptr storage = {});
 // always with a point or an exponent. Members keep their order.
 std::string write_json(const json::value& value);
 void append_json(std::string& text, const json::value& value);
+// How many bytes that has, or somewhat more, without writing it. Counting ends at `enough`, so that a large value costs
+// no more than a small one.
+std::size_t written_size(const json::value& value, std::size_t enough = SIZE_MAX);
 
 // A whole number within what a double holds exactly (2^53 either way). A real is cut towards zero.
 std::optional<std::int64_t> as_int(const json::value& value);

@@ -1,5 +1,5 @@
 // The character's snapshot: the JSON object in which he travels between programs and rests in the server's records.
-// Its format is the table at the head of snapshot.cpp.
+// Its format is the table in character_keys.cpp.
 #pragma once
 
 #include "base/json.h"

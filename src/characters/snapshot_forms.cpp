@@ -173,18 +173,21 @@ Form colour_overlay() {
         &Player::look, &Appearance::color_overlay);
 }
 
+json::object tidy_weaknesses(const json::object& known) {
+    json::object tidy;
+    for (const auto& [enemy, weaknesses] : known) {
+        const std::string name = lower(trim(enemy));
+        const auto words = words_of(weaknesses);
+        if (!name.empty() && !words.empty()) tidy.insert_or_assign(name, json::array(words.begin(), words.end()));
+    }
+    return tidy;
+}
+
 Form known_weaknesses() {
     return form([](const json::object& field) { return json::value(field); },
-                [](const json::value& value) -> std::optional<json::object> {
-                    if (!value.is_object()) return std::nullopt;
-                    json::object known;
-                    for (const auto& [enemy, weaknesses] : value.get_object()) {
-                        const std::string name = lower(trim(enemy));
-                        const auto words = words_of(weaknesses);
-                        if (name.empty() || words.empty()) continue;
-                        known.insert_or_assign(name, json::array(words.begin(), words.end()));
-                    }
-                    return known;
+                [](const json::value& value) {
+                    const json::object* known = value.if_object();
+                    return known ? std::optional(tidy_weaknesses(*known)) : std::nullopt;
                 },
                 &Player::known_enemy_weaknesses);
 }

@@ -1,5 +1,5 @@
 // How single fields of a character are written into his snapshot and read from it: the words in which the table in
-// snapshot.cpp is written.
+// character_keys.cpp is written.
 #pragma once
 
 #include <functional>
@@ -14,13 +14,35 @@
 
 namespace qm::snapshot {
 
+// What a reader does with a value that can't be what the field holds.
+enum class BadValue {
+    keeps,  // the field stays as it was
+    resets, // the field becomes that of a new character
+    spares, // the same, but a new character keeps the thing in his bag, for a program that can read it
+};
+
 struct Form {
     std::function<json::value(const Player&)> write;
     // False when the value can't be such a thing. Then the field is as it was.
     std::function<bool(Player&, const json::value&)> read;
     // Where a packet is read otherwise than a stored record.
     std::function<bool(Player&, const json::value&)> read_in_packet{};
+    BadValue bad_value = BadValue::keeps;
+    std::string_view newer_key{}; // then this one is read only when the newer one is absent or null
 };
+
+inline Form resets(Form form) {
+    form.bad_value = BadValue::resets;
+    return form;
+}
+inline Form spares(Form form) {
+    form.bad_value = BadValue::spares;
+    return form;
+}
+inline Form older_than(std::string_view newer_key, Form form) {
+    form.newer_key = newer_key;
+    return form;
+}
 
 // Follows pointers to members: at(player, &Player::look, &Appearance::invis).
 template <class Owner, class Member, class... Further>
@@ -177,6 +199,7 @@ Form direction();
 Form colour_overlay();
 // {enemy name: [word]}, all in lower case and each word once.
 Form known_weaknesses();
+json::object tidy_weaknesses(const json::object& known);
 Form friends();
 Form options();
 

@@ -1,10 +1,10 @@
 #include <algorithm>
-#include <array>
 #include <set>
 
 #include "base/log.h"
 #include "base/numbers.h"
 #include "base/text.h"
+#include "characters/character_keys.h"
 #include "characters/hair.h"
 #include "characters/player_change.h"
 #include "characters/snapshot.h"
@@ -17,28 +17,25 @@ namespace qm {
 namespace {
 
 // Where somebody stands, which his steps and teleports tell better.
-constexpr std::array<std::string_view, 7> PLACE_KEYS{"x", "y", "map", "map_epoch", "direction", "seq", "in_combat"};
+bool is_place(std::string_view key) { return key == "seq" || belongs_to(key, KeyGroup::place); }
 // These are as good from an old packet as from a new one.
-constexpr std::array<std::string_view, 12> COSMETIC_KEYS{
-    "invis",       "map_epoch",    "aura_style",    "hair_color",    "hair_style",      "sprite_rev",
-    "sprite_path", "aura_enabled", "color_overlay", "progress_only", "chat_text_color", "chat_bubble_color"};
-
-// All else in the echo of an own report is what the client said itself, and may be out of date by now.
-constexpr std::array<std::string_view, 13> NEWS_IN_ECHO{
-    "x",          "y",     "map",    "map_epoch",  "seq",   "progress_only", "sprite_path",
-    "sprite_rev", "is_gm", "is_mod", "staff_role", "title", "chat_tag"};
-// Of the local player these come only as a "player_change", and so does his gear. His options never come.
-constexpr std::array<std::string_view, 10> OWN_KEYS{"options", "gold", "stats",     "inventory", "jobclass",
-                                                    "level",   "exp",  "total_exp", "armor",     "accessory"};
-
-template <std::size_t N>
-bool is_among(std::string_view key, const std::array<std::string_view, N>& keys) {
-    return std::find(keys.begin(), keys.end(), key) != keys.end();
+bool is_cosmetic(std::string_view key) {
+    return key == "map_epoch" || key == "progress_only" || belongs_to(key, KeyGroup::hair) ||
+           belongs_to(key, KeyGroup::look);
+}
+// Of the local player these come only as a "player_change". His options never come.
+bool comes_as_change(std::string_view key) {
+    return key == "options" || belongs_to(key, KeyGroup::growth) || belongs_to(key, KeyGroup::bag) ||
+           belongs_to(key, KeyGroup::gear);
+}
+// All that a client reports itself is no news in the echo of its report, and may be out of date by now.
+bool is_news_in_echo(std::string_view key) {
+    const CharacterKey* known = character_key(key);
+    return key == "seq" || key == "progress_only" || (known && !known->reported);
 }
 
-template <std::size_t N>
-bool has_only(const json::object& data, const std::array<std::string_view, N>& keys) {
-    return std::all_of(data.begin(), data.end(), [&](const auto& member) { return is_among(member.key(), keys); });
+bool has_only(const json::object& data, bool (*is_such)(std::string_view)) {
+    return std::all_of(data.begin(), data.end(), [&](const auto& member) { return is_such(member.key()); });
 }
 
 struct Record {
@@ -198,13 +195,13 @@ json::object own_news(const json::object& data) {
     const bool echo = data.contains("changes_seen");
     json::object news;
     for (const auto& [key, value] : data) {
-        if (echo ? is_among(key, NEWS_IN_ECHO) : !is_among(key, OWN_KEYS) && !gear_slot_named(key)) news[key] = value;
+        if (echo ? is_news_in_echo(key) : !comes_as_change(key)) news[key] = value;
     }
     return news;
 }
 
 void update_local(const Incoming& in, Standing& known, const json::object& update) {
-    if (has_only(update, PLACE_KEYS)) return; // an echo of his own movement
+    if (has_only(update, is_place)) return; // an echo of his own movement
     json::object data = own_news(update);
     const PlayerPtr player = known.player;
     if (debug_switches().self_updates) {
@@ -249,7 +246,7 @@ void handle_player_update(const Incoming& in) {
     const bool progress_only = bool_or(record->data, "progress_only", false);
     record->data.erase("player_id");
     const std::int64_t epoch = int_or(record->data, "map_epoch", known->epoch);
-    if (!own && epoch < known->epoch && !progress_only && !has_only(record->data, COSMETIC_KEYS)) {
+    if (!own && epoch < known->epoch && !progress_only && !has_only(record->data, is_cosmetic)) {
         return log_line("[PLAYER_UPDATE][SKIP] Stale epoch {} < {} for {}", epoch, known->epoch, record->id);
     }
     if (epoch > known->epoch) {

@@ -2,23 +2,23 @@
 
 #include <initializer_list>
 
+#include "characters/character_keys.h"
 #include "characters/snapshot.h"
 #include "model/map_id.h"
 
 namespace qm {
 namespace {
 
-constexpr auto STATS_PART = {"level", "exp", "total_exp", "gold", "hp", "mp", "max_hp", "max_mp", "stats", "jobclass"};
-constexpr auto EQUIPMENT_PART = {"weapon",        "armor",          "accessory",   "offhand",     "helmet",
-                                 "chest",         "gloves",         "legs",        "boots",       "lantern",
-                                 "accessory1",    "accessory2",     "vanity_head", "vanity_body", "vanity_legs",
-                                 "vanity_weapon", "vanity_offhand", "vanity_cape"};
-constexpr auto SKILLS_PART = {"skills", "skill_tree_ranks", "skill_points_total"};
-constexpr auto HAIR_PART = {"hair_style", "hair_color"};
-
-void copy(const json::object& snapshot, std::initializer_list<const char*> keys, json::object& data) {
-    for (const char* key : keys) {
+void copy(const json::object& snapshot, std::initializer_list<std::string_view> keys, json::object& data) {
+    for (const std::string_view key : keys) {
         if (const json::value* value = snapshot.if_contains(key)) data[key] = *value;
+    }
+}
+
+// What the server takes of this group.
+void copy(const json::object& snapshot, KeyGroup group, json::object& data) {
+    for (const CharacterKey& key : character_keys()) {
+        if (key.group == group && key.reported) copy(snapshot, {key.name}, data);
     }
 }
 
@@ -27,14 +27,14 @@ void copy(const json::object& snapshot, std::initializer_list<const char*> keys,
 json::object progress_data(const Player& player, const ReportParts& parts, std::int64_t map_epoch) {
     const json::object snapshot = to_dict(player);
     json::object data{{"progress_only", true}};
+    if (parts.stats) copy(snapshot, KeyGroup::growth, data), copy(snapshot, KeyGroup::vitals, data);
+    if (parts.equipment) copy(snapshot, KeyGroup::gear, data);
+    if (parts.inventory) copy(snapshot, KeyGroup::bag, data);
+    if (parts.magic) copy(snapshot, KeyGroup::magic, data);
+    if (parts.skills) copy(snapshot, KeyGroup::skills, data);
     if (parts.in_combat) data["in_combat"] = *parts.in_combat;
-    if (parts.stats) copy(snapshot, STATS_PART, data);
-    if (parts.equipment) copy(snapshot, EQUIPMENT_PART, data);
-    if (parts.inventory) copy(snapshot, {"inventory"}, data);
-    if (parts.magic) copy(snapshot, {"magic"}, data);
-    if (parts.skills) copy(snapshot, SKILLS_PART, data);
     if (parts.hair) {
-        copy(snapshot, HAIR_PART, data);
+        copy(snapshot, KeyGroup::hair, data);
         data["hair_explicit"] = true;
     }
     for (const auto& [key, value] : snapshot) {
@@ -58,10 +58,10 @@ json::object changed_data(const Player& before, const Player& after, std::int64_
 
     // Unless it is told that they are meant, the server takes neither plain hair nor fewer skills.
     if (data.contains("hair_style") || data.contains("hair_color")) {
-        copy(snapshot, HAIR_PART, data);
+        copy(snapshot, KeyGroup::hair, data);
         data["hair_explicit"] = true;
     }
-    if (data.contains("skill_tree_ranks")) copy(snapshot, SKILLS_PART, data);
+    if (data.contains("skill_tree_ranks")) copy(snapshot, KeyGroup::skills, data);
     for (const auto& [node, rank] : before.skill_tree_ranks) {
         if (after.skill_tree_ranks[node] < rank) data["skill_tree_respec"] = true;
     }

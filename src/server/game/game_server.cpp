@@ -80,7 +80,7 @@ void GameServer::hand_out_winnings(PlayerRecord& player) {
     PlayerChange change = change_by_exp(player, winnings.exp, random);
     change.gold = winnings.gold;
     // A hostile leader may name loot without end.
-    if (player.to_text().size() + write_json(winnings.loot).size() <= LARGEST_RECORD) {
+    if (player.size() + written_size(winnings.loot) <= LARGEST_RECORD) {
         for (const json::value& item : winnings.loot) change.items.push_back({item.as_object(), 1});
     }
     apply_change(*this, player, std::move(change));
@@ -92,6 +92,7 @@ void GameServer::put_away(PlayerRecord& player, Moment now) {
     hand_out_winnings(player);
     accrue_time_played(player, now);
     put_in_order(player, now);
+    player.set("prof_cooldowns", live_cooldowns(player.find("prof_cooldowns"), now.ms()));
     store.save(player, now.tick);
     const PlayerQuestState state = quest_state_of(player, now);
     log_line("[SAVE] {} map={} pos=({},{}) hp={} mp={} quests active={} completed={}", player.name(), player.map(),

@@ -1,26 +1,9 @@
 #include "server/game/numbered_change.h"
 
-#include <algorithm>
-#include <array>
-
+#include "server/game/character_news.h"
 #include "server/game/game_server.h"
 
 namespace qm {
-namespace {
-
-constexpr std::array<std::string_view, 8> SHOWN{"level",           "jobclass",         "hp", "mp", "max_hp", "max_mp",
-                                                "chat_text_color", "chat_bubble_color"};
-
-void tell_onlookers(GameServer& server, const PlayerRecord& player, const json::object& set) {
-    json::object data;
-    for (const auto& [key, value] : set) {
-        if (key.starts_with("status_") || std::find(SHOWN.begin(), SHOWN.end(), key) != SHOWN.end()) data[key] = value;
-    }
-    if (data.empty()) return;
-    server.outbox.broadcast(server.progress_update(player, std::move(data)), player.name());
-}
-
-} // namespace
 
 void apply_change(GameServer& server, PlayerRecord& player, PlayerChange change, Onlookers onlookers) {
     json::object fields = fields_after(change, player.fields());
@@ -32,7 +15,7 @@ void apply_change(GameServer& server, PlayerRecord& player, PlayerChange change,
     if (!session) return;
     const PlayerChange& sent = session->changes.add(std::move(change));
     server.outbox.send(*session, to_packet(sent));
-    if (onlookers == Onlookers::told) tell_onlookers(server, player, sent.set);
+    if (onlookers == Onlookers::told) tell_of(server, player, sent.set, false);
 }
 
 } // namespace qm

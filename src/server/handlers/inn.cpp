@@ -8,6 +8,7 @@
 #include "base/numbers.h"
 #include "characters/levelling.h"
 #include "model/job_class.h"
+#include "server/game/character_news.h"
 #include "server/game/numbered_change.h"
 #include "server/handlers/chat.h"
 #include "server/handlers/request.h"
@@ -103,9 +104,7 @@ void rest(const Request& request, const PlayerRecord& payer, PlayerRecord& guest
     guest.set("last_inn_x", payer.x());
     guest.set("last_inn_y", payer.y());
 
-    const EncodedPacket news(request.server.progress_update(guest, news_of_rest(guest)));
-    request.session.allowance.spend(news.line.size());
-    request.server.outbox.broadcast(news);
+    request.session.allowance.spend(tell_of(request.server, guest, news_of_rest(guest)));
 }
 
 void say_good_night(const Request& request, const Guests& guests, const Cure& cure) {

@@ -15,7 +15,8 @@ void remind_of_link(GameServer& server, PlayerRecord& player, Moment now) {
     if (!player.flag(LINK_PENDING)) return;
     if (is_linked(player.fields())) {
         player.set(LINK_PENDING, false);
-        return player.set(LINK_REASON, "");
+        player.set(LINK_REASON, "");
+        return;
     }
     if (player.flag(LINK_DECLINED) || now.ms() - player.whole(LINK_REMINDED) < REMIND_EVERY_MS) return;
     player.set(LINK_REMINDED, now.ms());

@@ -4,6 +4,7 @@
 
 #include "base/log.h"
 #include "base/text.h"
+#include "server/game/character_news.h"
 #include "server/handlers/chat.h"
 #include "server/handlers/fight/endings.h"
 #include "server/handlers/request.h"
@@ -138,6 +139,7 @@ void handle_party_invite_accept(const Request& request) {
         show_departure(server, invitee, *departure);
     }
     const std::string leader = server.parties.leader_of(invitee);
+    make_known_to_party(server, request.player);
     show_party(server, leader);
     say(server, leader, invitee + " has joined your party.");
     say(server, invitee, "You have joined " + leader + "'s party.");

@@ -6,109 +6,25 @@
 #include "base/log.h"
 #include "base/numbers.h"
 #include "base/text.h"
-#include "characters/cosmetics.h"
+#include "characters/character_keys.h"
 #include "rules/skilltree_system.h"
 #include "rules/status.h"
 #include "server/common/map_names.h"
+#include "server/game/character_news.h"
 #include "server/handlers/chat.h"
 #include "server/handlers/movement.h"
 #include "server/handlers/request.h"
+#include "server/realm/public_record.h"
 
 namespace qm {
 namespace {
 
-// ---- The fields -----------------------------------------------------------------------------------------------------
-
-// What the record takes of a reported value; nothing: it keeps its own.
-using Taken = std::optional<json::value>;
-
-Taken whole(const json::value& value) {
-    const auto number = as_int(value);
-    if (!number) throw std::runtime_error("a number of the character is none");
-    return json::value(*number);
-}
-Taken as_it_is(const json::value& value) { return value; }
-Taken flag(const json::value& value) { return json::value(as_bool(value)); }
-Taken list(const json::value& value) { return value.is_array() ? Taken(value) : std::nullopt; }
-Taken object(const json::value& value) { return value.is_object() ? Taken(value) : std::nullopt; }
-Taken colour(const json::value& value) { return to_json(as_rgb(value)); }
-Taken owned_skins(const json::value& value) { return json::value_from(premium_skins().normalize_owned(value)); }
-Taken owned_familiars(const json::value& value) { return json::value_from(premium_familiars().normalize_owned(value)); }
-Taken skin(const json::value& value) { return json::value(premium_skins().normalize(as_text(value).value_or(""))); }
-Taken familiar(const json::value& value) {
-    return json::value(premium_familiars().normalize(as_text(value).value_or("")));
-}
-
-enum class Told { never, when_reported, always }; // always: in every full update too
-
-struct Field {
-    std::string_view key;
-    Taken (*take)(const json::value&); // nullptr: a rule further down decides, or the server alone knows it
-    Told told = Told::always;
-    bool look = false; // all of these are told together, so that nobody is seen half changed
-};
-
-constexpr bool LOOK = true;
-constexpr std::array FIELDS{
-    Field{"username", nullptr},
-    Field{"level", whole},
-    Field{"exp", whole},
-    Field{"total_exp", as_it_is},
-    Field{"gold", whole},
-    Field{"hp", whole},
-    Field{"mp", whole},
-    Field{"stats", object},
-    Field{"in_combat", flag},
-    Field{"invis", nullptr},
-    Field{"known_enemy_weaknesses", object},
-    Field{"skill_tree_ranks", nullptr},
-    Field{"skill_points_total", nullptr},
-    Field{"magic", list, Told::when_reported},
-    Field{"skills", list, Told::when_reported},
-    Field{"inventory", list, Told::when_reported},
-    Field{"professions", object, Told::when_reported},
-    Field{"options", nullptr, Told::when_reported},
-    Field{"time_played", nullptr, Told::when_reported},
-    Field{"kills", nullptr, Told::when_reported},
-    Field{"deaths", nullptr, Told::when_reported},
-    Field{"boss_cooldowns", object, Told::never},
-    Field{"chat_text_color", colour},
-    Field{"chat_bubble_color", colour},
-    Field{"color_overlay", as_it_is},
-    Field{"premium_owned_skins", owned_skins},
-    Field{"premium_selected_skin", skin},
-    Field{"premium_owned_familiars", owned_familiars},
-    Field{"premium_selected_familiar", familiar},
-    Field{"jobclass", as_it_is, Told::always, LOOK},
-    Field{"weapon", as_it_is, Told::always, LOOK},
-    Field{"armor", as_it_is, Told::always, LOOK},
-    Field{"accessory", as_it_is, Told::always, LOOK},
-    Field{"helmet", as_it_is, Told::always, LOOK},
-    Field{"chest", as_it_is, Told::always, LOOK},
-    Field{"gloves", as_it_is, Told::always, LOOK},
-    Field{"legs", as_it_is, Told::always, LOOK},
-    Field{"boots", as_it_is, Told::always, LOOK},
-    Field{"lantern", as_it_is, Told::always, LOOK},
-    Field{"offhand", as_it_is, Told::always, LOOK},
-    Field{"accessory1", as_it_is, Told::always, LOOK},
-    Field{"accessory2", as_it_is, Told::always, LOOK},
-    Field{"vanity_head", as_it_is, Told::always, LOOK},
-    Field{"vanity_body", as_it_is, Told::always, LOOK},
-    Field{"vanity_legs", as_it_is, Told::always, LOOK},
-    Field{"vanity_weapon", as_it_is, Told::always, LOOK},
-    Field{"vanity_offhand", as_it_is, Told::always, LOOK},
-    Field{"vanity_cape", as_it_is, Told::always, LOOK},
-    Field{"hair_style", nullptr, Told::always, LOOK},
-    Field{"hair_color", colour, Told::always, LOOK},
-};
-
 constexpr std::array<std::string_view, 2> MAXIMA{"max_hp", "max_mp"};
 constexpr std::int64_t HIGHEST_MAXIMUM = 1'000'000'000;
+constexpr std::size_t MOST_STATUSES = 100;
 
 // ---- The report -----------------------------------------------------------------------------------------------------
 
-// Their readers stop at 64, and in a list of players a record lies some levels further down than here.
-constexpr std::size_t MOST_LEVELS = 50;
 constexpr std::int64_t REVIVE_WINDOW_MS = 8000;
 
 struct Report {
@@ -122,16 +38,23 @@ struct Report {
     const json::value* find(std::string_view key) const { return data.if_contains(key); } // also null
 };
 
-std::size_t levels(const json::value& value) {
-    std::size_t inside = 0;
-    if (const json::object* object = value.if_object()) {
-        for (const auto& member : *object) inside = std::max(inside, levels(member.value()));
-    } else if (const json::array* array = value.if_array()) {
-        for (const json::value& element : *array) inside = std::max(inside, levels(element));
-    } else {
-        return 0;
+// A value that can't be what the field holds, or is larger than any honest one, counts as not reported; the rest of the
+// report is as good as ever.
+void keep_what_can_be(const Request& request, json::object& data) {
+    std::vector<std::string_view> refused;
+    for (auto& field : data) {
+        const CharacterKey* key = character_key(field.key());
+        if (!key || !key->reported) continue;
+        if (ReportedValue value = key->reported(field.value())) {
+            field.value() = *std::move(value);
+        } else {
+            refused.push_back(key->name);
+        }
     }
-    return inside + 1;
+    for (const std::string_view key : refused) {
+        log_line("[PLAYER_UPDATE][REFUSED] pid={} {} is none, or too large", request.id(), key);
+        data.erase(key);
+    }
 }
 
 // Whatever a report says of its sender, it is about him.
@@ -155,9 +78,7 @@ Report read_report(const Request& request) {
     Report report;
     if (const json::object* data = find_object(request.packet, "data")) report.data = *data;
     note_claim(request, report.data);
-    for (const auto& member : report.data) {
-        if (levels(member.value()) > MOST_LEVELS) throw std::runtime_error("the character is nested too deeply");
-    }
+    keep_what_can_be(request, report.data);
     request.session.changes.catch_up(report.data);
     if (request.server.respec_locks.locked(request.id(), request.now.tick)) drop_locked_fields(request, report.data);
     if (request.server.fights.is_fighting(request.id())) {
@@ -189,7 +110,31 @@ bool is_outdated(const Request& request, const Report& report) {
 
 // ---- The rules of single fields -------------------------------------------------------------------------------------
 
-void take_hair(const Request& request, const Report& report) {
+// The sender's record on its way to what he reports.
+class Update {
+public:
+    explicit Update(PlayerRecord& player) : player_(player) {}
+
+    PlayerRecord& player() const { return player_; }
+    // A value that the record has no room for is refused alone, like one that is too large by itself.
+    void take(std::string_view key, json::value value) {
+        const json::value* old = player_.find(key);
+        if (value.is_structured() && player_.size() + written_size(value) > LARGEST_RECORD &&
+            written_size(value) > (old ? written_size(*old) : 0)) {
+            return log_line("[PLAYER_UPDATE][REFUSED] pid={} no room for {}", player_.name(), key);
+        }
+        if (player_.set(key, std::move(value))) changed_.emplace_back(key);
+    }
+    bool has_changed(std::string_view key) const {
+        return std::find(changed_.begin(), changed_.end(), key) != changed_.end();
+    }
+
+private:
+    PlayerRecord& player_;
+    std::vector<std::string> changed_;
+};
+
+void take_hair(const Request& request, const Report& report, Update& update) {
     const json::value* reported = report.find("hair_style");
     if (!reported) return;
     const HairStyles& hair = request.server.hair;
@@ -203,7 +148,7 @@ void take_hair(const Request& request, const Report& report) {
 
     std::string style = hair.canonical(text);
     if (report.hair_chosen && !token.empty() && style == hair.default_style()) style = token;
-    request.player.set("hair_style", json::value(style));
+    update.take("hair_style", json::value(style));
 }
 
 Tally ranks_in(const json::value* ranks) {
@@ -228,7 +173,8 @@ bool holds_less(const Tally& ranks, const Tally& old) {
 }
 
 // Reports of progress may be older than the tree in the record: they can add to it, and only a respec takes away.
-void take_skill_tree(PlayerRecord& player, const Report& report) {
+void take_skill_tree(const Report& report, Update& update) {
+    const PlayerRecord& player = update.player();
     const json::value* reported = report.find("skill_tree_ranks");
     const json::value* reported_total = report.find("skill_points_total");
     if (!reported && !reported_total) return;
@@ -244,7 +190,7 @@ void take_skill_tree(PlayerRecord& player, const Report& report) {
         const bool nonsense = unknown && only_more && !list_nodes().empty();
         if (unknown) ranks = raw;
         refused = nonsense || (only_more && (ranks.empty() || holds_less(ranks, old)));
-        if (!refused) player.set("skill_tree_ranks", to_json(ranks));
+        if (!refused) update.take("skill_tree_ranks", to_json(ranks));
         if (refused && !ranks.empty()) {
             log_line("[PLAYER_UPDATE][SKILLTREE][KEEP_STALE] pid={} ignored downgrade old_spent={} incoming_spent={}.",
                      player.name(), spent_points(old), spent_points(ranks));
@@ -253,61 +199,57 @@ void take_skill_tree(PlayerRecord& player, const Report& report) {
     if (reported_total) {
         const std::int64_t total = as_int(*reported_total).value_or(player.whole("skill_points_total"));
         if (!refused && !(only_more && ranks.empty() && total <= 0)) {
-            player.set("skill_points_total", std::max<std::int64_t>(0, total));
+            update.take("skill_points_total", std::max<std::int64_t>(0, total));
         }
     }
     const std::int64_t spent = spent_points(ranks_in(player.find("skill_tree_ranks")));
-    if (player.whole("skill_points_total") < spent) player.set("skill_points_total", spent);
+    if (player.whole("skill_points_total") < spent) update.take("skill_points_total", spent);
 }
 
 // Level-ups leave a character above what his level and class give. His leader starts a fight with the maxima that he
 // has heard of, so the others must hear of them.
-void take_maxima(PlayerRecord& player, const Report& report) {
-    drop_outgrown_maxima(player, report.data);
+void take_maxima(const Report& report, Update& update) {
+    drop_outgrown_maxima(update.player(), report.data);
     for (const std::string_view key : MAXIMA) {
         const std::int64_t maximum = int_or(report.data, key, 0);
-        if (maximum > 0) player.set(key, std::min(maximum, HIGHEST_MAXIMUM));
+        if (maximum > 0) update.take(key, std::min(maximum, HIGHEST_MAXIMUM));
     }
 }
 
-void take_progress(const Request& request, const Report& report) {
-    PlayerRecord& player = request.player;
-    // All values are read before the first is written, so that a bad one spoils nothing.
-    std::vector<std::pair<std::string_view, json::value>> changes;
-    for (const Field& field : FIELDS) {
-        const json::value* reported = field.take ? report.find(field.key) : nullptr;
-        if (!reported) continue;
-        if (Taken value = field.take(*reported)) changes.emplace_back(field.key, std::move(*value));
-    }
-    take_maxima(player, report);
-    for (auto& [key, value] : changes) player.set(key, std::move(value));
+// Their names are the client's.
+void take_statuses(const Report& report, Update& update) {
+    const json::object& fields = update.player().fields();
+    auto count = static_cast<std::size_t>(std::count_if(
+        fields.begin(), fields.end(), [](const auto& field) { return field.key().starts_with(STATUS_PREFIX); }));
     for (const auto& [key, value] : report.data) {
-        if (key.starts_with(STATUS_PREFIX)) player.set(key, as_int(value).value_or(0));
+        if (!key.starts_with(STATUS_PREFIX)) continue;
+        if (!fields.contains(key) && (key.size() > reported::LONGEST_NAME || ++count > MOST_STATUSES)) continue;
+        update.take(key, as_int(value).value_or(0));
     }
+}
 
+constexpr std::array<std::string_view, 6> WITH_RULES_OF_THEIR_OWN{
+    "max_hp", "max_mp", "invis", "hair_style", "skill_tree_ranks", "skill_points_total"};
+
+Update take_progress(const Request& request, const Report& report) {
+    PlayerRecord& player = request.player;
+    Update update(player);
+    take_maxima(report, update);
+    for (const CharacterKey& key : character_keys()) {
+        const json::value* value = key.reported ? report.find(key.name) : nullptr;
+        const auto& others = WITH_RULES_OF_THEIR_OWN;
+        if (value && std::find(others.begin(), others.end(), key.name) == others.end()) update.take(key.name, *value);
+    }
+    take_statuses(report, update);
     if (const json::value* direction = find(report.data, "direction")) {
         player.face(bound<std::int64_t>(as_int(*direction).value_or(player.direction()), 0, 3));
     }
     const bool staff = request.server.staff.is_staff(request.id());
-    if (const json::value* invis = report.find("invis"); invis && staff) player.set("invis", as_bool(*invis));
-    if (const json::object* options = find_object(report.data, "options")) {
-        const json::object* before = find_object(player.fields(), "options");
-        log_line("[PLAYER_UPDATE][OPTIONS] pid={} keys {} -> {}", request.id(), before ? before->size() : 0,
-                 options->size());
-        player.set("options", *options);
-    }
-    take_hair(request, report);
-    take_skill_tree(player, report);
-    player.set("sprite_path", json::value(sheet_for_class(player.text("sprite_path"), player.text("jobclass"))));
-}
-
-// Most of a report replaces what the record holds. Only trying it out tells how much, and only large ones need that.
-bool would_be_too_large(const Request& request, const Report& report) {
-    const std::size_t before = request.player.to_text().size();
-    if (before + write_json(report.data).size() <= LARGEST_RECORD) return false;
-    PlayerRecord trial = request.player;
-    take_progress({request.server, request.session, trial, request.packet, request.now}, report);
-    return trial.to_text().size() > std::max(LARGEST_RECORD, before);
+    if (const json::value* invis = report.find("invis"); invis && staff) update.take("invis", *invis);
+    take_hair(request, report, update);
+    take_skill_tree(report, update);
+    update.take("sprite_path", json::value(sheet_for_class(player.text("sprite_path"), player.text("jobclass"))));
+    return update;
 }
 
 // ---- What the others hear -------------------------------------------------------------------------------------------
@@ -319,19 +261,24 @@ json::value stored(const PlayerRecord& player, std::string_view key) {
     return nullptr;
 }
 
-// Only what the record holds now: a player's own claims reach nobody.
+bool is_appearance(const CharacterKey& key) {
+    return key.group == KeyGroup::gear || key.group == KeyGroup::hair || key.name == "jobclass";
+}
+
+// Only what the record holds now: a player's own claims reach nobody. This is what his companions hear.
 json::object news_of(const Request& request, const Report& report) {
     const PlayerRecord& player = request.player;
-    const bool new_look = std::any_of(FIELDS.begin(), FIELDS.end(),
-                                      [&](const Field& field) { return field.look && report.find(field.key); });
+    // All of it together, so that nobody is seen half changed.
+    const auto keys = character_keys();
+    const bool new_look = std::any_of(
+        keys.begin(), keys.end(), [&](const CharacterKey& key) { return is_appearance(key) && report.find(key.name); });
     json::object news;
-    for (const Field& field : FIELDS) {
-        const bool told =
-            report.progress_only ? report.find(field.key) && field.told != Told::never : field.told == Told::always;
-        if (told || (field.look && new_look)) news[field.key] = stored(player, field.key);
-    }
-    for (const std::string_view key : MAXIMA) {
-        if (report.find(key) && player.find(key)) news[key] = stored(player, key);
+    for (const CharacterKey& key : keys) {
+        if (key.heard_by < HeardBy::party || (key.group == KeyGroup::place && !key.reported)) continue;
+        const bool is_seen = key.heard_by == HeardBy::everybody && !report.progress_only;
+        if (is_seen || report.find(key.name) || (new_look && is_appearance(key))) {
+            news[key.name] = stored(player, key.name);
+        }
     }
     for (const auto& [key, value] : player.fields()) {
         if (key.starts_with(STATUS_PREFIX) && value.is_int64()) news[key] = value;
@@ -354,6 +301,35 @@ json::object news_of(const Request& request, const Report& report) {
     news["map_epoch"] = request.server.moves.epoch(request.id());
     for (const auto& [key, value] : request.server.staff.identity(request.id())) news[key] = value;
     return news;
+}
+
+// Strangers see him already, and hear what has changed.
+json::object seen_of(const json::object& news, const Report& report, const Update& update) {
+    json::object seen;
+    for (const auto& [key, value] : heard_fields(news, HeardBy::everybody)) {
+        const bool is_idle = key.starts_with(STATUS_PREFIX) && !as_bool(value);
+        if (update.has_changed(key) || (!report.progress_only && !is_idle)) seen.emplace(key, value);
+    }
+    if (seen.empty() || !report.progress_only) return seen;
+    seen["progress_only"] = true;
+    seen["map_epoch"] = news.at("map_epoch");
+    return seen;
+}
+
+void tell(const Request& request, const Report& report, const Update& update) {
+    Outbox& outbox = request.server.outbox;
+    const auto packet = [&](json::object data) {
+        return EncodedPacket(
+            json::object{{"type", "player_update"}, {"player_id", request.id()}, {"data", std::move(data)}});
+    };
+    json::object news = news_of(request, report);
+    const std::vector<std::string> party = companions(request.server, request.id());
+    if (json::object seen = seen_of(news, report, update); !seen.empty()) {
+        const EncodedPacket for_strangers = packet(std::move(seen));
+        request.session.allowance.spend(for_strangers.line.size());
+        outbox.broadcast_beyond(party, for_strangers);
+    }
+    outbox.send_to_many(party, packet(std::move(news)));
 }
 
 // Not to himself: he is there, and on a long line he has walked on by now.
@@ -385,7 +361,6 @@ void handle_player_update(const Request& request) {
     GameServer& server = request.server;
     PlayerRecord& player = request.player;
     const Report report = read_report(request);
-    if (would_be_too_large(request, report)) throw std::runtime_error("the character would become too large");
     accrue_time_played(player, request.now);
     if (is_outdated(request, report)) {
         log_line("[PLAYER_UPDATE][DROP][STALE_EPOCH] pid={} pkt={} cur={} progress_only={}", request.id(), report.epoch,
@@ -401,7 +376,7 @@ void handle_player_update(const Request& request) {
         return request.reply(server_line("You are jailed."));
     }
 
-    take_progress(request, report);
+    const Update update = take_progress(request, report);
     // From the start of a fight on, only the report of its victory brings both.
     if (report.find("exp") && report.find("inventory")) server.unreported_winnings.erase(request.id());
     const Tile stood{player.x(), player.y()};
@@ -426,10 +401,7 @@ void handle_player_update(const Request& request) {
         log_line("[PLAYER_UPDATE][MAP][{}] pid={} epoch={} map={}", follows ? "FOLLOWER][KEEP" : "LEADER][BUMP",
                  request.id(), server.moves.epoch(request.id()), player.map());
     }
-    const EncodedPacket news(
-        json::object{{"type", "player_update"}, {"player_id", request.id()}, {"data", news_of(request, report)}});
-    request.session.allowance.spend(news.line.size());
-    server.outbox.broadcast(news);
+    tell(request, report, update);
     if (travels) return arrive(request, follows);
     // On the same map, clients take no place from an update: after a fight they would see him where it began.
     if (stood != Tile{player.x(), player.y()}) show_jump(request);

@@ -93,7 +93,7 @@ void update_auctions(GameServer& server, Moment now) {
 }
 
 bool has_room_for(const PlayerRecord& buyer, const Listing& listing) {
-    return buyer.to_text().size() + write_json(listing.item).size() <= LARGEST_RECORD;
+    return buyer.size() + written_size(listing.item) <= LARGEST_RECORD;
 }
 
 void sell(GameServer& server, const Listing& listing, PlayerRecord& seller, PlayerRecord& buyer, HowSold how) {

@@ -97,6 +97,17 @@ void Outbox::broadcast(const EncodedPacket& packet, std::string_view except, Aud
     });
 }
 
+void Outbox::broadcast_beyond(const std::vector<std::string>& insiders, const EncodedPacket& packet) {
+    std::vector<SessionId> told;
+    for (const std::string& player : insiders) {
+        if (const Session* session = sessions_.of_player(player)) told.push_back(session->id);
+    }
+    sessions_.each([&](Session& session) {
+        if (session.closing || !session.logged_in()) return;
+        if (std::find(told.begin(), told.end(), session.id) == told.end()) send(session, packet);
+    });
+}
+
 void Outbox::broadcast_to_map(std::string_view map, const EncodedPacket& packet, std::string_view except) {
     const std::string key = map_key(map);
     for (const PlayerRecord* player : players_.on_map(key)) {

@@ -48,6 +48,8 @@ public:
     void send_to_many(const std::vector<std::string>& players, const EncodedPacket& packet);
     // `except` is the exact name of a player who is left out.
     void broadcast(const EncodedPacket& packet, std::string_view except = "", Audience audience = Audience::players);
+    // To all players but these, who have heard more.
+    void broadcast_beyond(const std::vector<std::string>& insiders, const EncodedPacket& packet);
     // Everybody on the map; the login form shows the starting town, so there it hears of it too.
     void broadcast_to_map(std::string_view map, const EncodedPacket& packet, std::string_view except = "");
 

@@ -1,59 +1,30 @@
 #include "server/realm/public_record.h"
 
-#include <algorithm>
-#include <array>
-
 #include "base/text.h"
+#include "rules/status.h"
 
 namespace qm {
 namespace {
 
-// The staff fields are made here.
-constexpr std::array<std::string_view, 6> NEVER_SENT{"uuid", "is_gm", "is_mod", "staff_role", "title", "chat_tag"};
-// What neither the town behind the form nor the list of players shows.
-constexpr std::array<std::string_view, 18> NOT_LISTED{"inventory",
-                                                      "magic",
-                                                      "skills",
-                                                      "skill_tree_ranks",
-                                                      "quests",
-                                                      "friends",
-                                                      "prof_cooldowns",
-                                                      "boss_cooldowns",
-                                                      "monster_kills",
-                                                      "options",
-                                                      "known_enemy_weaknesses",
-                                                      "professions",
-                                                      "stats",
-                                                      "armor",
-                                                      "gloves",
-                                                      "accessory",
-                                                      "accessory1",
-                                                      "accessory2"};
-
-template <std::size_t N>
-bool in(const std::array<std::string_view, N>& keys, std::string_view key) {
-    return std::find(keys.begin(), keys.end(), key) != keys.end();
-}
-
-// Who somebody is in the community's chat concerns nobody in the game.
-bool is_private(std::string_view key) { return in(NEVER_SENT, key) || key.starts_with("discord_"); }
-
-// Nobody takes the room of the others in the list, whatever he carries about.
-constexpr std::size_t LARGEST_LISTED = 16'000;
+// Nobody takes the room of the others in the list, whatever he wears.
+constexpr std::size_t LARGEST_SHOWN = 16'000;
 
 // An object that still lacks its place and its end.
-const std::string& kept(PlayerRecord::KeptText& kept, const PlayerRecord& record, const Staff& staff, bool listed) {
+const std::string& public_text(const PlayerRecord& record, const Staff& staff) {
+    PlayerRecord::KeptText& kept = record.public_text;
     if (kept.revision == record.revision()) return kept.text;
     kept.revision = record.revision();
     kept.text = "{";
-    for (const auto& member : record.fields()) {
-        if (is_private(member.key()) || (listed && in(NOT_LISTED, member.key()))) continue;
+    for (const auto& field : record.fields()) {
+        // Who has no status needn't say so for each of them.
+        const bool idle = field.key().starts_with(STATUS_PREFIX) && !as_bool(field.value());
+        if (idle || who_hears_of(field.key()) != HeardBy::everybody) continue;
         const std::size_t before = kept.text.size();
-        append_json(kept.text, json::value(member.key()));
+        append_json(kept.text, json::value(field.key()));
         kept.text += ':';
-        append_json(kept.text, member.value());
+        append_json(kept.text, field.value());
         kept.text += ',';
-        if (listed && kept.text.size() > LARGEST_LISTED) kept.text.resize(before);
+        if (kept.text.size() > LARGEST_SHOWN) kept.text.resize(before);
     }
     const std::string identity = write_json(json::value(staff.identity(record.name())));
     kept.text.append(identity, 1, identity.size() - 2) += ',';
@@ -84,13 +55,13 @@ json::object with_staff_identity(const PlayerRecord& record, const Staff& staff)
 
 std::string joined_line(const PlayerRecord& record, const Staff& staff) {
     std::string line = "{\"type\":\"player_joined\",";
-    append_entry(line, record, kept(record.joined_text, record, staff, false));
+    append_entry(line, record, public_text(record, staff));
     return line += '\n';
 }
 
 std::string listed_entry(const PlayerRecord& record, const Staff& staff) {
     std::string text = "{";
-    append_entry(text, record, kept(record.listed_text, record, staff, true));
+    append_entry(text, record, public_text(record, staff));
     return text;
 }
 
@@ -105,6 +76,14 @@ std::string brief_entry(const PlayerRecord& record) {
     std::string text = "{";
     append_entry(text, record, fields);
     return text;
+}
+
+json::object heard_fields(const json::object& fields, HeardBy listener) {
+    json::object heard;
+    for (const auto& field : fields) {
+        if (who_hears_of(field.key()) >= listener) heard.emplace(field.key(), field.value());
+    }
+    return heard;
 }
 
 } // namespace qm

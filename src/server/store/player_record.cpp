@@ -53,31 +53,44 @@ void PlayerRecord::face(std::int64_t direction) {
     moved();
 }
 
-void PlayerRecord::set(std::string_view key, json::value value) {
+std::size_t PlayerRecord::size() const {
+    if (!size_) size_ = written_size(fields_);
+    return *size_;
+}
+
+bool PlayerRecord::set(std::string_view key, json::value value) {
     if (key == "x" || key == "y" || key == "map" || key == "direction") {
         throw std::logic_error("the place of a player is not a field: " + std::string(key));
     }
-    json::value& place = fields_.get_object()[key];
-    if (place == value) return;
-    place = std::move(value);
+    json::object& fields = fields_.get_object();
+    json::value* place = fields.if_contains(key);
+    if (place ? *place == value : value.is_null()) return false;
+    if (size_) *size_ += written_size(value) + (place ? 0 : key.size() + 4);
+    if (size_ && place) *size_ -= written_size(*place);
+    if (place) {
+        *place = std::move(value);
+    } else {
+        fields.emplace(key, std::move(value));
+    }
     changed();
+    return true;
 }
 
 void PlayerRecord::erase(std::string_view key) {
-    if (fields_.get_object().erase(key) > 0) changed();
+    if (fields_.get_object().erase(key) > 0) edited();
 }
 
 json::object& PlayerRecord::edit_object(std::string_view key) {
     json::value& value = fields_.get_object()[key];
     if (!value.is_object()) value.emplace_object();
-    changed();
+    edited();
     return value.get_object();
 }
 
 json::array& PlayerRecord::edit_array(std::string_view key) {
     json::value& value = fields_.get_object()[key];
     if (!value.is_array()) value.emplace_array();
-    changed();
+    edited();
     return value.get_array();
 }
 

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <optional>
 #include <string>
 #include <string_view>
 
@@ -44,8 +45,11 @@ public:
     std::int64_t hp() const { return whole("hp"); }
     const json::object& fields() const { return fields_.get_object(); }
 
-    // Writing the value that is there already changes nothing.
-    void set(std::string_view key, json::value value);
+    // About as many bytes as `to_text` makes, without making them.
+    std::size_t size() const;
+
+    // Writing the value that is there already changes nothing, and says so: false.
+    bool set(std::string_view key, json::value value);
     void erase(std::string_view key);
     // The object or list under this key, to be changed in place; anything else there is replaced by an empty one.
     json::object& edit_object(std::string_view key);
@@ -69,12 +73,13 @@ public:
         std::uint64_t revision = 0;
         std::string text;
     };
-    mutable KeptText joined_text, listed_text;
+    mutable KeptText public_text;
 
 private:
     friend class PlayerTable;
     void go_to_map(std::string_view map);
     void changed() { ++revision_, ++changes_; }
+    void edited() { changed(), size_.reset(); }
     void moved() { ++places_, ++changes_; }
 
     std::string name_;
@@ -82,6 +87,7 @@ private:
     std::string map_, map_key_;
     std::int64_t x_ = 0, y_ = 0, direction_ = 0, places_ = 0;
     std::uint64_t revision_ = 1, changes_ = 1;
+    mutable std::optional<std::size_t> size_; // of the fields; nothing: it has to be counted anew
 };
 
 } // namespace qm

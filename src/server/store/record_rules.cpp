@@ -8,9 +8,10 @@
 #include "base/numbers.h"
 #include "base/random.h"
 #include "base/text.h"
+#include "characters/character_keys.h"
 #include "characters/cosmetics.h"
 #include "model/job_class.h"
-#include "rules/professions.h"
+#include "rules/status.h"
 #include "server/common/map_names.h"
 #include "server/store/account_link.h"
 #include "server/store/starter_outfit.h"
@@ -23,30 +24,18 @@ constexpr std::array PERSISTED_STATUSES{"sleep",        "stun",     "blind",    
                                         "frozen",       "weakened", "drowsy",    "silence", "dazed",     "staggered",
                                         "bruised",      "crippled", "confused",  "taunted", "charmed"};
 
+// What a record can't be without.
 const json::object& defaults() {
     static const json::object fields = [] {
-        json::object object = parse_json(R"({
-            "race": "Human", "jobclass": null, "sprite_path": null, "sprite_rev": 0,
-            "hair_style": "", "hair_color": null, "hp": 50, "mp": 30, "exp": 0, "gold": 500, "time_played": 0,
-            "stats": {"STR": 5, "INT": 5, "SPD": 5, "LCK": 5, "DEF": 5, "MDEF": 5},
-            "inventory": [], "magic": [], "skills": [], "skill_tree_ranks": {}, "skill_points_total": 0,
-            "weapon": null, "armor": null, "accessory": null, "helmet": null, "chest": null, "gloves": null,
-            "legs": null, "boots": null, "lantern": null, "offhand": null, "accessory1": null, "accessory2": null,
-            "vanity_head": null, "vanity_body": null, "vanity_legs": null, "vanity_weapon": null,
-            "vanity_offhand": null, "vanity_cape": null,
-            "color_overlay": null, "chat_text_color": null, "chat_bubble_color": null,
-            "inn_priest_cleanse_uses": 0, "inn_priest_cleanse_price": 10.0,
-            "premium_selected_skin": "", "premium_selected_familiar": "", "boss_cooldowns": {}, "level": 1,
-            "in_combat": false, "finished_battle": false, "quests": {"active": {}, "completed": {}}, "options": {},
-            "prof_cooldowns": {}, "encounters_enabled": true, "monster_kills": {}, "known_enemy_weaknesses": {},
-            "aura_enabled": false, "aura_style": "yellow", "uuid": "",
-            "discord_linked": false, "discord_link_prompt_pending": false, "discord_link_prompt_declined": false,
-            "discord_user_id": "", "discord_link_status": "", "discord_link_prompt_reason": "",
-            "discord_link_prompt_last_ts": 0, "friends": []})")
-                                  .as_object();
+        const Player newcomer(0, 0);
+        json::object object;
+        for (const CharacterKey& key : character_keys()) {
+            if (key.newcomer == CharacterKey::LACKS_IT) continue;
+            object[key.name] =
+                key.newcomer == CharacterKey::AS_PLAYER ? key.form.write(newcomer) : parse_json(key.newcomer);
+        }
         object["sprite_path"] = BASE_PLAYER_SPRITE_PATH;
-        object["professions"] = to_json(default_professions());
-        for (const char* status : PERSISTED_STATUSES) object[std::string("status_") + status] = 0;
+        for (const char* status : PERSISTED_STATUSES) object[std::string(STATUS_PREFIX) + status] = 0;
         return object;
     }();
     return fields;
@@ -62,26 +51,6 @@ void settle_account_link(json::object& fields) {
         fields[key] = text_or(fields, key, "");
     }
     fields["discord_link_prompt_last_ts"] = std::max<std::int64_t>(0, int_or(fields, "discord_link_prompt_last_ts", 0));
-}
-
-json::object tidy_weaknesses(const json::object& known) {
-    json::object tidy;
-    for (const auto& [enemy, weaknesses] : known) {
-        json::array words;
-        const auto add = [&words](const json::value& value) {
-            const std::string word = lower(trim(as_text(value).value_or("")));
-            if (!word.empty() && std::find(words.begin(), words.end(), json::value(word)) == words.end()) {
-                words.emplace_back(word);
-            }
-        };
-        if (const json::array* list = weaknesses.if_array()) {
-            for (const json::value& value : *list) add(value);
-        } else {
-            add(weaknesses);
-        }
-        if (const std::string name = lower(trim(enemy)); !name.empty() && !words.empty()) tidy[name] = words;
-    }
-    return tidy;
 }
 
 void keep_inside_map(PlayerRecord& record, const RecordRules& rules, Moment now) {
@@ -127,6 +96,9 @@ PlayerRecord complete_record(const std::string& name, json::object fields, const
         fields["total_exp"] = total_exp_from_level_exp(int_or(fields, "level", 1), int_or(fields, "exp", 0));
     }
     fields["prof_cooldowns"] = live_cooldowns(find(fields, "prof_cooldowns"), now.ms());
+    const json::object* weaknesses = find_object(fields, "known_enemy_weaknesses");
+    fields["known_enemy_weaknesses"] = weaknesses ? snapshot::tidy_weaknesses(*weaknesses) : json::object();
+    if (!find_object(fields, "monster_kills")) fields["monster_kills"] = json::object();
     json::value& quests = fields["quests"];
     if (!quests.is_object()) quests.emplace_object();
     for (const char* key : {"active", "completed"}) {
@@ -150,15 +122,6 @@ PlayerRecord complete_record(const std::string& name, json::object fields, const
 void tidy_record(PlayerRecord& record, const RecordRules& rules, Moment now) {
     keep_inside_map(record, rules, now);
     if (record.whole("mp") < 0) record.set("mp", 0);
-    record.erase("party");
-    for (const auto& [key, value] : defaults()) {
-        if (!record.find(key) && !value.is_null()) record.set(key, value);
-    }
-    record.set("hair_color", to_json(as_rgb(*record.fields().if_contains("hair_color"))));
-    record.set("prof_cooldowns", live_cooldowns(record.find("prof_cooldowns"), now.ms()));
-    const json::object* weaknesses = find_object(record.fields(), "known_enemy_weaknesses");
-    record.set("known_enemy_weaknesses", weaknesses ? tidy_weaknesses(*weaknesses) : json::object());
-    if (!find_object(record.fields(), "monster_kills")) record.set("monster_kills", json::object());
 }
 
 void drop_outgrown_maxima(PlayerRecord& record, const json::object& new_fields) {

@@ -10,8 +10,8 @@
 
 namespace qm {
 
-// Everybody hears of a record when its player comes online, and a client can read lines of two million bytes.
-inline constexpr std::size_t LARGEST_RECORD = 1'000'000;
+// A new character has 4,000 bytes, and one who has everything that the game offers a third of this.
+inline constexpr std::size_t LARGEST_RECORD = 200'000;
 
 struct RecordRules {
     const HairStyles& hair;
@@ -21,7 +21,7 @@ struct RecordRules {
 // A character as it comes from its file, or a new one from an empty object. Throws when the position is no number.
 PlayerRecord complete_record(const std::string& name, json::object fields, const RecordRules& rules, Moment now);
 
-// The same for a record in play, which others have written to.
+// The same for a record in play, whose fields were looked at one by one as they came in.
 void tidy_record(PlayerRecord& record, const RecordRules& rules, Moment now);
 // Whoever has fallen gets 1 hit point, and so can walk to an inn.
 void stand_up(PlayerRecord& record);

@@ -177,7 +177,7 @@ TEST(Login, IntroducesEverybodyToEverybody) {
 TEST(Login, TellsOfManyOthersWhileTheLineDrains) {
     Table table;
     for (int i = 0; i < 60; ++i)
-        table.join("Player_" + std::to_string(i)).record().set("note", json::value(std::string(5'000, 'x')));
+        table.join("Player_" + std::to_string(i)).record().set("boots", json::value(std::string(5'000, 'x')));
     Seat& late = table.connect();
     late.says({{"type", "register"}, {"username", "Late"}, {"password", "secret"}});
     late.clear();
@@ -211,7 +211,7 @@ TEST(Register, NeverOverwritesACharacterThatWasPutBack) {
 TEST(PlayerList, NamesEverybodyInOneLineThatClientsReadAndNobodysChatAccount) {
     constexpr std::size_t CROWD = 500;
     Table table;
-    const json::object fields{{"note", std::string(10'000, 'x')}, {"jobclass", "Mage"}, {"discord_snowflake", "4711"}};
+    const json::object fields{{"boots", std::string(10'000, 'x')}, {"jobclass", "Mage"}, {"discord_snowflake", "4711"}};
     for (std::size_t i = 0; i < CROWD; ++i) table.server->players.add({"Player_" + std::to_string(i), fields});
     Seat& viewer = table.connect();
     viewer.clear();
@@ -220,7 +220,7 @@ TEST(PlayerList, NamesEverybodyInOneLineThatClientsReadAndNobodysChatAccount) {
     EXPECT_FALSE(contains(*viewer.bytes, "discord_"));
     const json::array players = viewer.last("player_list").at("players").as_array();
     ASSERT_EQ(players.size(), CROWD);
-    EXPECT_TRUE(players.front().at("data").as_object().contains("note"));
+    EXPECT_TRUE(players.front().at("data").as_object().contains("boots"));
     EXPECT_EQ(players.back().at("data").at("jobclass"), "Mage");
     EXPECT_TRUE(players.back().at("data").as_object().contains("x"));
 }
@@ -240,12 +240,13 @@ TEST(PlayerList, ShowsWhereEverybodyStandsNowWithoutTheirBelongings) {
     EXPECT_EQ(entry.at("player_id"), "Ann");
     EXPECT_EQ(entry.at("data").at("x"), 5);
     EXPECT_EQ(entry.at("data").at("direction"), 2);
-    EXPECT_FALSE(entry.at("data").as_object().contains("inventory"));
-    EXPECT_FALSE(entry.at("data").as_object().contains("uuid"));
+    for (const char* own : {"inventory", "gold", "uuid", "status_poison"}) {
+        EXPECT_FALSE(entry.at("data").as_object().contains(own)) << own;
+    }
 
-    ann.record().set("gold", 1);
+    ann.record().set("level", 3);
     viewer.says({{"type", "request_player_list"}});
-    EXPECT_EQ(viewer.last("player_list").at("players").at(0).at("data").at("gold"), 1);
+    EXPECT_EQ(viewer.last("player_list").at("players").at(0).at("data").at("level"), 3);
     ann.says({{"type", "request_player_list"}});
     EXPECT_EQ(ann.last("player_list").at("players").as_array().size(), 0U);
 }

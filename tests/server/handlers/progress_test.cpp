@@ -1,4 +1,10 @@
 // What clients report of their characters: what the record takes, and what the others hear of it.
+#include <map>
+
+#include "characters/character_keys.h"
+#include "characters/skill_points.h"
+#include "characters/snapshot.h"
+#include "model/item_catalogue.h"
 #include "rules/fighters.h"
 #include "server/handlers/revive.h"
 #include "server/table.h"
@@ -7,7 +13,9 @@ namespace qm {
 namespace {
 
 struct Progress : testing::Test {
-    // One update; gives what the others hear, or an empty object.
+    Progress() { table.server->parties.join("Bob", "Ann"); }
+
+    // One update; gives what her companion hears, or an empty object.
     json::object reports(json::object data) {
         bob.clear();
         ann.clear();
@@ -16,8 +24,53 @@ struct Progress : testing::Test {
         return heard.empty() ? json::object() : heard.back().at("data").as_object();
     }
     Table table;
-    Seat &ann = table.join("Ann"), &bob = table.join("Bob");
+    Seat &ann = table.join("Ann"), &bob = table.join("Bob"), &stranger = table.join("Tam");
 };
+
+TEST_F(Progress, StrangersHearOnlyWhatTheySeeChange) {
+    struct Case {
+        const char* report;
+        std::vector<std::string> heard; // beside the map's epoch
+    };
+    for (const Case& c : {
+             Case{R"({"gold":9,"exp":7,"inventory":[{"item":{"name":"Rope"}}],"stats":{"STR":9},"options":{"a":1}})",
+                  {}},
+             Case{R"({"level":4,"gold":10,"hp":12,"status_poison":0,"status_blind":0})", {"level", "hp"}},
+             Case{R"({"level":4,"hp":12,"status_poison":2})", {"status_poison"}},
+             Case{R"({"status_poison":0,"boots":{"name":"Old Boots"},"accessory1":{"name":"Mana Ring"}})",
+                  {"status_poison", "boots"}},
+         }) {
+        stranger.clear();
+        json::object data = parse_json(c.report).as_object();
+        data["progress_only"] = true;
+        const json::object companion = reports(data);
+        for (const auto& [key, value] : data) EXPECT_EQ(companion.contains(key), key != "options") << key;
+        std::vector<std::string> heard;
+        for (const json::object& packet : stranger.heard("player_update")) {
+            for (const auto& field : packet.at("data").as_object()) heard.emplace_back(field.key());
+        }
+        std::vector<std::string> expected = c.heard;
+        if (!expected.empty()) expected.insert(expected.end(), {"progress_only", "map_epoch"});
+        EXPECT_THAT(heard, testing::UnorderedElementsAreArray(expected)) << c.report;
+    }
+}
+
+TEST_F(Progress, WhoeverJoinsAPartyHearsOfItsMembersWholeState) {
+    reports({{"gold", 77}, {"stats", {{"STR", 31}}}, {"progress_only", true}});
+    stranger.says({{"type", "player_update"}, {"data", {{"gold", 5}, {"progress_only", true}}}});
+    stranger.clear();
+    ann.says({{"type", "party_invite"}, {"target", "Tam"}});
+    stranger.says({{"type", "party_invite_accept"}, {"to", "Ann"}});
+    std::map<std::string, json::object> told;
+    for (const json::object& packet : stranger.heard("player_update")) {
+        told[text_or(packet, "player_id", "")] = packet.at("data").as_object();
+    }
+    ASSERT_EQ(told.size(), 2U);
+    EXPECT_EQ(told["Ann"].at("gold"), 77);
+    EXPECT_EQ(told["Ann"].at("stats").at("STR"), 31);
+    EXPECT_FALSE(told["Ann"].contains("uuid"));
+    EXPECT_EQ(ann.last("player_update").at("data").at("gold"), 5);
+}
 
 TEST_F(Progress, KeepsEveryFieldOfTheInventory) {
     const json::value bag = parse_json(
@@ -62,32 +115,75 @@ TEST_F(Progress, TheOthersHearOfNewChatColours) {
     }
 }
 
-TEST_F(Progress, ABadNumberSpoilsNothing) {
-    for (const json::value& bad :
-         {json::value("abc"), json::value(nullptr), json::value(1e300), json::value(json::array())}) {
-        EXPECT_TRUE(reports({{"gold", 77}, {"level", bad}, {"map", "cave"}}).empty()) << write_json(bad);
-        EXPECT_EQ(ann.last("error").at("message"), "server exception in 'player_update'");
-        EXPECT_EQ(ann.record().whole("gold"), 500);
-        EXPECT_EQ(ann.record().map_key(), "wendlemoor");
+TEST_F(Progress, AValueThatCantBeIsRefusedAlone) {
+    const json::value bag = parse_json(R"([{"item":{"name":"Rope"},"quantity":2}])");
+    reports({{"progress_only", true}, {"inventory", bag}});
+    const json::object before = ann.record().fields();
+    const std::string much(400'000, 'x');
+    const json::value deep = parse_json(std::string(61, '[') + std::string(61, ']'));
+    json::array crowd(1'001, json::value(1));
+    json::object crowded;
+    for (int i = 0; i < 1'001; ++i) crowded[std::to_string(i)] = 1;
+    std::int64_t gold = 0;
+    struct Case {
+        const char* key;
+        json::value value;
+    };
+    for (const auto& [key, value] : {
+             Case{"level", "abc"},
+             Case{"level", nullptr},
+             Case{"exp", 1e300},
+             Case{"inventory", "all"},
+             Case{"inventory", crowd},
+             Case{"inventory", json::array{json::object{{"item", json::object{{"name", much}}}}}},
+             Case{"boots", json::object{{"name", much}}},
+             Case{"boots", deep},
+             Case{"stats", 5},
+             Case{"stats", json::object{{"STR", deep}}},
+             Case{"known_enemy_weaknesses", crowded},
+             Case{"known_enemy_weaknesses", json::object{{much, json::array{"fire"}}}},
+             Case{"skill_tree_ranks", crowded},
+             Case{"options", json::object{{"a", much}}},
+             Case{"jobclass", json::value(much)},
+             Case{"hair_style", json::value(much)},
+             Case{"color_overlay", deep},
+         }) {
+        json::object report{{"progress_only", true}, {"gold", ++gold}};
+        report[key] = value;
+        reports(std::move(report));
+        EXPECT_EQ(ann.record().whole("gold"), gold) << key;
+        EXPECT_EQ(ann.record().fields().at(key), before.at(key)) << key;
     }
-    // Lists and objects of the wrong type are no news either.
-    reports({{"progress_only", true}, {"inventory", "all"}, {"stats", 5}, {"status_poison", "x"}, {"direction", {1}}});
-    EXPECT_TRUE(ann.record().find("inventory")->is_array());
-    EXPECT_EQ(ann.record().whole("status_poison", -1), 0);
+    for (int i = 0; i < 300; ++i) reports({{"progress_only", true}, {"status_" + std::to_string(i), 1}});
+    EXPECT_LT(ann.record().size(), 10'000U);
 }
 
-TEST_F(Progress, NobodyCanMakeHimselfTooLargeForTheOthers) {
-    const std::string much(400'000, 'x');
-    for (const char* key : {"options", "stats", "professions"})
-        reports({{"progress_only", true}, {key, {{"a", much}}}});
-    EXPECT_LT(ann.record().to_text().size(), MAX_LINE_BYTES / 2);
+TEST_F(Progress, WhatFitsAloneIsRefusedWhenTheRecordIsFull) {
+    const auto full_of = [](std::size_t bytes) {
+        json::array bag;
+        for (std::size_t i = 0; i < bytes / 1'000; ++i) {
+            bag.push_back(json::object{{"item", json::object{{"name", std::string(940, 'x')}}}});
+        }
+        return bag;
+    };
+    reports({{"progress_only", true}, {"inventory", full_of(150'000)}});
+    reports({{"progress_only", true}, {"magic", full_of(60'000)}, {"gold", 7}});
+    EXPECT_EQ(ann.record().whole("gold"), 7);
+    EXPECT_TRUE(ann.record().find("magic")->as_array().empty());
+    EXPECT_LT(ann.record().to_text().size(), LARGEST_RECORD);
+    // Whoever makes room can go on.
+    reports({{"progress_only", true}, {"inventory", full_of(50'000)}});
+    EXPECT_EQ(ann.record().find("inventory")->as_array().size(), 50U);
+}
 
-    reports({{"progress_only", true}, {"vanity_cape", much}});
-    reports({{"progress_only", true}, {"boots", parse_json(std::string(61, '[') + std::string(61, ']'))}});
-    reports({{"map", much}});
+TEST_F(Progress, NobodyTakesTheRoomOfTheOthersInTheList) {
+    for (const char* slot : {"weapon", "offhand", "helmet", "chest", "legs", "boots", "lantern", "vanity_cape"}) {
+        reports({{"progress_only", true}, {slot, json::object{{"name", std::string(3'900, 'x')}}}});
+    }
+    reports({{"map", std::string(400'000, 'x')}});
     Seat& viewer = table.connect();
     viewer.says({{"type", "request_player_list"}});
-    EXPECT_LT(viewer.bytes->size(), 60'000U);
+    EXPECT_LT(viewer.bytes->size(), 20'000U);
     const json::value data = viewer.last("player_list").at("players").at(0).at("data");
     EXPECT_EQ(data.at("username"), "Ann");
     EXPECT_EQ(text_or(data.as_object(), "map", ""), ann.record().map());
@@ -145,7 +241,7 @@ TEST_F(Progress, TheJailedStayWhereTheyAre) {
 }
 
 TEST_F(Progress, FollowersShareTheHigherEpoch) {
-    table.server->parties.join("Ann", "Bob");
+    table.server->parties.promote("Bob");
     table.server->moves.raise_epoch("Ann", 4);
     EXPECT_EQ(reports({{"map", "cave"}}).at("map_epoch"), 4);
     EXPECT_TRUE(bob.heard("teleport").empty());
@@ -204,6 +300,33 @@ TEST_F(SkillTree, OnlyGrowsWithoutARespec) {
         EXPECT_EQ(ranks(), c.kept) << c.reported;
         EXPECT_EQ(ann.record().whole("skill_points_total"), c.points) << c.reported;
     }
+}
+
+// One of everything that the game offers, and more of it than anybody needs.
+TEST_F(Progress, TheRichestHonestPlayerKeepsAllOfHis) {
+    const OwnCatalogue game(game_text());
+    Player rich(0, 0, "Ann");
+    rich.level = 300;
+    rich.gold = 999'999'999;
+    rich.jobclass = "Mage";
+    for (const CatalogueEntry& entry : item_catalogue()) rich.inventory.add(*entry.item, 999);
+    for (std::size_t slot = 0; slot < GEAR_SLOT_COUNT; ++slot) {
+        rich.gear[static_cast<GearSlot>(slot)] = *find_item("Mana Ring");
+    }
+    for (const SkillTreeNode* node : list_nodes()) rich.skill_tree_ranks.set(node->id, node->max_ranks);
+    guarantee_abilities(rich);
+    for (int enemy = 0; enemy < 100; ++enemy) {
+        rich.known_enemy_weaknesses["an ancient enemy " + std::to_string(enemy)] = {"fire", "lightning", "sword",
+                                                                                    "dark"};
+    }
+    const json::object all = to_dict(rich);
+    reports(all);
+    for (const CharacterKey& key : character_keys()) {
+        if (!key.reported || !key.uses.include(Use::write) || key.name == "invis") continue;
+        EXPECT_EQ(write_json(ann.record().fields().at(key.name)), write_json(all.at(key.name))) << key.name;
+    }
+    EXPECT_LT(ann.record().size(), LARGEST_RECORD / 2);
+    std::cout << "The richest record has " << ann.record().size() << " bytes.\n";
 }
 
 TEST_F(SkillTree, ReportsFromBeforeARespecByTheStaffAreRefused) {
