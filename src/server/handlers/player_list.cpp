@@ -11,8 +11,9 @@ constexpr auto LIST_EVERY = std::chrono::milliseconds(100);
 constexpr std::size_t BRIEF_ENTRY = 600; // none is longer
 constexpr std::string_view END = "]}\n";
 
-// A client drops a line that is too long, and would know nobody. So each player is told in full only while there is
-// room left to name all after him.
+// Whoever plays has heard of everybody when he or they came, and of all that has changed since. The login form hears
+// nothing, and sees only the town. A client drops a line that is too long, and would know nobody: so a player is told in
+// full only while there is room left to name all after him.
 std::string player_list(const GameServer& server, std::string_view asker) {
     std::string line = R"({"type":"player_list","players":[)";
     const auto fits = [&](std::size_t more) { return line.size() + more + END.size() < MAX_LINE_BYTES; };
@@ -20,7 +21,8 @@ std::string player_list(const GameServer& server, std::string_view asker) {
     for (const auto& player : server.players.all()) {
         --to_come;
         if (player->name() == asker) continue;
-        std::string entry = listed_entry(*player, server.staff);
+        const bool is_seen = asker.empty() && shows_in_login_form(player->map_key());
+        std::string entry = is_seen ? listed_entry(*player, server.staff) : brief_entry(*player);
         if (!fits(entry.size() + to_come * BRIEF_ENTRY)) entry = brief_entry(*player);
         if (!fits(entry.size())) break;
         if (line.back() != '[') line += ',';
