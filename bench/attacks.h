@@ -6,7 +6,7 @@
 #include <vector>
 
 #include "base/clock.h"
-#include "tools/server_process.h"
+#include "measured_server.h"
 
 namespace qm {
 
@@ -15,7 +15,7 @@ struct Attack {
     std::string_view name;
     // Goes on until the given time, or until there is nothing left to try. Returns what the attacker has reached that
     // he must not, or nothing.
-    std::string (*run)(const ServerProcess& server, Tick end);
+    std::string (*run)(const MeasuredServer& server, Tick end);
 };
 std::span<const Attack> attacks();
 

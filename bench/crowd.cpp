@@ -25,7 +25,7 @@ std::vector<std::string> Crowd::names() {
     return names;
 }
 
-Crowd::Crowd(const ServerProcess& server) : buffer_(16 * 1024) {
+Crowd::Crowd(const MeasuredServer& server) : buffer_(16 * 1024) {
     const TlsContext context = make_client_context(server.certificate());
     for (int i = 0; i < SIZE; ++i) {
         const std::string ip = i % 2 == 0 ? ROUTER : fmt::format("127.0.0.{}", 20 + i);
@@ -53,9 +53,26 @@ void Crowd::live(Tick now) {
     }
 }
 
-Logins come_and_go(const ServerProcess& server, const std::vector<std::string>& names,
-                   const std::atomic<bool>& is_over) {
-    constexpr std::chrono::milliseconds PATIENCE = 120s, BETWEEN = 300ms;
+void Crowd::wait_for_answers(std::chrono::seconds time) {
+    const auto waits = [](const Player& player) {
+        return player.walker->waits_for_answer() && !player.walker->link.closed();
+    };
+    for (const Player& player : players_) player.walker->ask();
+    const Tick end = tick_now() + time;
+    live_until([&] { return tick_now() > end || std::ranges::none_of(players_, waits); });
+    counts.echo_ms.insert(counts.echo_ms.end(), static_cast<std::size_t>(std::ranges::count_if(players_, waits)),
+                          std::chrono::duration<double, std::milli>(time).count());
+}
+
+std::vector<std::string> visitors() {
+    std::vector<std::string> names;
+    for (int i = 0; i < 10; ++i) names.push_back(fmt::format("visitor_{}", i));
+    return names;
+}
+
+Logins come_and_go(const MeasuredServer& server, const std::atomic<bool>& is_over) {
+    const std::vector<std::string> names = visitors();
+    constexpr std::chrono::milliseconds PATIENCE = 60s, BETWEEN = 1s;
     Logins logins;
     bool last = false;
     for (std::size_t i = 0; !last; ++i, std::this_thread::sleep_for(BETWEEN)) {
@@ -63,7 +80,7 @@ Logins come_and_go(const ServerProcess& server, const std::vector<std::string>& 
         const Tick start = tick_now();
         try {
             PlayerClient visitor(server.port(), server.certificate(), Crowd::ROUTER);
-            const json::object answer = visitor.log_in(names[i % names.size()], Walker::PASSWORD, PATIENCE);
+            const json::object answer = visitor.log_in(names[i % names.size()], MeasuredServer::PASSWORD, PATIENCE);
             if (!bool_or(answer, "success", false)) throw std::runtime_error(reason_in(answer));
             logins.ms.push_back(std::chrono::duration<double, std::milli>(tick_now() - start).count());
         } catch (const std::exception& error) {

@@ -21,12 +21,15 @@ public:
 
     static std::vector<std::string> names();
 
-    explicit Crowd(const ServerProcess& server);
+    explicit Crowd(const MeasuredServer& server);
 
     template <class Over>
     void live_until(Over&& over) {
         for (; !over(); std::this_thread::sleep_for(1ms)) live(tick_now());
     }
+
+    // Until the server has answered everybody. Whom it leaves waiting for the whole time has waited so long for a step.
+    void wait_for_answers(std::chrono::seconds time);
 
     bool is_in_game() const {
         return std::ranges::all_of(players_, [](const Player& player) { return player.walker->in_game; });
@@ -50,7 +53,10 @@ private:
     std::minstd_rand chance_;
 };
 
-// What those see who come to the login form one after the other.
+// These come to the login form one after the other.
+std::vector<std::string> visitors();
+
+// What they see there.
 struct Logins {
     std::vector<double> ms;
     int refused = 0;
@@ -58,7 +64,6 @@ struct Logins {
 };
 
 // Goes on until somebody was answered who came when `is_over` was true.
-Logins come_and_go(const ServerProcess& server, const std::vector<std::string>& names,
-                   const std::atomic<bool>& is_over);
+Logins come_and_go(const MeasuredServer& server, const std::atomic<bool>& is_over);
 
 } // namespace qm

@@ -27,12 +27,6 @@ struct Outcome {
     std::string reached;
 };
 
-std::vector<std::string> visitors() {
-    std::vector<std::string> names;
-    for (int i = 0; i < 10; ++i) names.push_back(fmt::format("visitor_{}", i));
-    return names;
-}
-
 std::map<std::string, json::object> characters() {
     std::map<std::string, json::object> all;
     for (const auto& names : {Crowd::names(), visitors(), names_in_attacks()}) {
@@ -47,9 +41,8 @@ std::map<std::string, json::object> characters() {
 Outcome stand(const Attack& attack, std::chrono::seconds time) {
     ServerProcess::Environment settings = settings_for_attacks();
     settings["QM_PASSWORD_ROUNDS"] = "600000"; // as on a server for strangers
-    ServerProcess server(settings);
+    MeasuredServer server(settings, characters());
     fs::create_directory_symlink(fs::path(QM_SOURCE_DIR) / "data", server.folder() / "data");
-    move_in(server, characters());
 
     Crowd crowd(server);
     const Tick deadline = tick_now() + 60s;
@@ -60,25 +53,25 @@ Outcome stand(const Attack& attack, std::chrono::seconds time) {
 
     Outcome outcome{attack.name};
     crowd.counts = {};
-    std::atomic<bool> attack_is_over = false, all_is_over = false;
+    std::atomic<bool> attack_is_over = false;
     const Tick start = tick_now();
-    const double cpu_before = cpu_seconds(server.process());
-    std::thread life([&] { crowd.live_until([&] { return all_is_over.load(); }); });
-    std::thread door([&] { outcome.logins = come_and_go(server, visitors(), attack_is_over); });
+    const double cpu_before = server.cpu_seconds();
+    std::thread life([&] {
+        crowd.live_until([&] { return attack_is_over.load(); });
+        crowd.wait_for_answers(100s);
+    });
+    std::thread door([&] { outcome.logins = come_and_go(server, attack_is_over); });
     try {
         outcome.reached = attack.run(server, start + time);
     } catch (const std::exception& error) {
         outcome.reached = fmt::format("(held off: {})", error.what());
     }
-    // Whoever still waits for the server is waited for.
     attack_is_over = true;
     door.join();
-    std::this_thread::sleep_for(500ms);
-    all_is_over = true;
     life.join();
 
     outcome.seconds = std::chrono::duration<double>(tick_now() - start).count();
-    outcome.cpu_seconds = cpu_seconds(server.process()) - cpu_before;
+    outcome.cpu_seconds = server.cpu_seconds() - cpu_before;
     outcome.heard = std::move(crowd.counts);
     outcome.thrown_out = crowd.thrown_out();
     return outcome;

@@ -4,10 +4,6 @@
 
 #include <algorithm>
 #include <charconv>
-#include <csignal>
-#include <sstream>
-
-#include "base/json.h"
 
 namespace qm {
 
@@ -35,13 +31,13 @@ double Counts::echo(double part) const {
     return *place;
 }
 
-Walker::Walker(const std::string& name, const ServerProcess& server, const TlsContext& context,
+Walker::Walker(const std::string& name, const MeasuredServer& server, const TlsContext& context,
                const std::string& own_ip)
     : link(server.port(), context, own_ip),
       own_start_(fmt::format(R"({{"type":"player_move","player_id":"{}",)", name)) {
     link.write(fmt::format(R"({{"type":"login","username":"{}","password":"{}","version":"9999"}})"
                            "\n",
-                           name, PASSWORD));
+                           name, MeasuredServer::PASSWORD));
 }
 
 void Walker::live(Tick now, Tick::duration pause, std::minstd_rand& chance, Counts& counts) {
@@ -72,6 +68,11 @@ void Walker::step(Tick now, std::minstd_rand& chance) {
                            seq_));
 }
 
+void Walker::ask() {
+    asks_ = true;
+    link.write("{\"type\":\"ping\"}\n");
+}
+
 std::size_t Walker::read(std::vector<char>& buffer, Counts& counts, std::size_t most) {
     std::size_t taken = 0;
     while (taken < most) {
@@ -100,6 +101,7 @@ void Walker::line(std::string_view text, Counts& counts) {
     if (pastimes) pastimes->hear(text, tick_now());
     if (!text.starts_with(R"({"type":"player_move")")) {
         if (text.starts_with(R"({"type":"login_result","success":true)")) in_game = true;
+        if (text.starts_with(R"({"type":"pong")")) asks_ = false;
         return;
     }
     ++counts.moves;
@@ -109,38 +111,6 @@ void Walker::line(std::string_view text, Counts& counts) {
     std::uint64_t seq = 0;
     std::from_chars(text.data() + place + KEY.size(), text.data() + text.size(), seq);
     counts.echo_ms.push_back(std::chrono::duration<double, std::milli>(tick_now() - sent_[seq % sent_.size()]).count());
-}
-
-void move_in(ServerProcess& server, const std::map<std::string, json::object>& characters) {
-    server.end(SIGTERM);
-    json::object accounts;
-    for (const auto& [name, character] : characters) {
-        accounts[name] = Walker::PASSWORD;
-        write_atomically(server.folder() / "players" / (name + ".json"), write_json(json::value(character)));
-    }
-    write_atomically(server.folder() / "users.json", write_json(json::value(accounts)));
-    server.start();
-}
-
-double cpu_seconds(pid_t process) {
-    const std::string text = read_file(fmt::format("/proc/{}/stat", process)).value();
-    std::istringstream fields(text.substr(text.rfind(')') + 2));
-    std::string skipped;
-    for (int i = 0; i < 11; ++i) fields >> skipped;
-    double user = 0, system = 0;
-    fields >> user >> system;
-    return (user + system) / static_cast<double>(::sysconf(_SC_CLK_TCK));
-}
-
-double memory_kb(pid_t process) {
-    std::istringstream status(read_file(fmt::format("/proc/{}/status", process)).value());
-    for (std::string word; status >> word;) {
-        if (word != "VmRSS:") continue;
-        double size = 0;
-        status >> size;
-        return size;
-    }
-    return 0;
 }
 
 } // namespace qm

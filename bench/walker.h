@@ -9,8 +9,8 @@
 #include <string_view>
 #include <vector>
 
+#include "measured_server.h"
 #include "pastimes.h"
-#include "tools/server_process.h"
 #include "tools/tls_link.h"
 
 namespace qm {
@@ -30,14 +30,15 @@ struct Counts {
 // Somebody on a real connection who walks about, and may have pastimes.
 class Walker {
 public:
-    static constexpr const char* PASSWORD = "password";
-
     // Asks to be let into the game.
-    Walker(const std::string& name, const ServerProcess& server, const TlsContext& context,
+    Walker(const std::string& name, const MeasuredServer& server, const TlsContext& context,
            const std::string& own_ip = "127.0.0.1");
 
     // Sends what he does now; a step after each pause, unless he fights.
     void live(Tick now, Tick::duration pause, std::minstd_rand& chance, Counts& counts);
+    // Sends a question. When it is answered, so is all that came before.
+    void ask();
+    bool waits_for_answer() const { return asks_; }
     // Reads all there is, or about `most` bytes, and returns how many there were. Only counts and compares: parsing
     // would cost more than the server's work.
     std::size_t read(std::vector<char>& buffer, Counts& counts, std::size_t most = SIZE_MAX);
@@ -54,13 +55,7 @@ private:
     std::uint64_t seq_ = 0;
     std::array<Tick, 512> sent_{};
     Tick next_step_{};
+    bool asks_ = false;
 };
-
-// Starts the server anew with these accounts and characters, as an earlier one would have left them.
-void move_in(ServerProcess& server, const std::map<std::string, json::object>& characters);
-
-// The processor time that a program has taken, and the memory that it holds.
-double cpu_seconds(pid_t process);
-double memory_kb(pid_t process);
 
 } // namespace qm

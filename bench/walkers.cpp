@@ -36,7 +36,7 @@ enum class Phase { arriving, walking, measured, over };
 std::string name_of(int player) { return "walker_" + std::to_string(player); }
 
 // One thread's share of the players.
-Counts walk(const Plan& plan, const ServerProcess& server, const TlsContext& context, int first,
+Counts walk(const Plan& plan, const MeasuredServer& server, const TlsContext& context, int first,
             const std::atomic<Phase>& phase, std::atomic<int>& in_game) {
     std::vector<std::string> names;
     for (int i = 0; i < plan.players; ++i) names.push_back(name_of(i));
@@ -78,7 +78,7 @@ Counts walk(const Plan& plan, const ServerProcess& server, const TlsContext& con
 
 // What the server's traffic costs when nothing is done but ciphering and sending: as many connections, portions of the
 // same size at the same pace, and readers that sleep between them as clients do. Only the sender's time counts.
-double bare_cores(const ServerProcess& server, int connections, std::size_t portion, double writes_per_second,
+double bare_cores(const MeasuredServer& server, int connections, std::size_t portion, double writes_per_second,
                   double seconds) {
     const std::string key = (server.folder() / "server.key").string();
     TlsListener listener(make_server_context(server.certificate(), key));
@@ -148,9 +148,8 @@ std::map<std::string, json::object> characters(const Plan& plan) {
 }
 
 int measure(const Plan& plan) {
-    ServerProcess server(ServerProcess::Environment{{"QM_NET_STATS_INTERVAL_S", "0"}});
-    move_in(server, characters(plan));
-    const double memory_before = memory_kb(server.process());
+    MeasuredServer server({{"QM_NET_STATS_INTERVAL_S", "0"}}, characters(plan));
+    const double memory_before = server.memory_kb();
 
     const TlsContext context = make_client_context(server.certificate());
     std::atomic<Phase> phase = Phase::arriving;
@@ -167,12 +166,12 @@ int measure(const Plan& plan) {
     phase = Phase::walking;
     std::this_thread::sleep_for(5s); // until the greetings of so many are read
     phase = Phase::measured;
-    const double cpu_before = cpu_seconds(server.process());
+    const double cpu_before = server.cpu_seconds();
     const Tick start = tick_now();
     std::this_thread::sleep_for(std::chrono::duration<double>(plan.seconds));
-    const double cpu = cpu_seconds(server.process()) - cpu_before;
+    const double cpu = server.cpu_seconds() - cpu_before;
     const double time = std::chrono::duration<double>(tick_now() - start).count();
-    const double memory = memory_kb(server.process()) - memory_before;
+    const double memory = server.memory_kb() - memory_before;
     phase = Phase::over;
     Counts all;
     for (std::size_t i = 0; i < THREADS; ++i) {
