@@ -10,18 +10,12 @@
 
 #include <algorithm>
 #include <atomic>
-#include <charconv>
 #include <csignal>
 #include <iostream>
-#include <map>
-#include <random>
 #include <thread>
 
-#include "base/json.h"
 #include "characters/snapshot.h"
-#include "pastimes.h"
-#include "tools/server_process.h"
-#include "tools/tls_link.h"
+#include "walker.h"
 
 namespace {
 
@@ -39,105 +33,12 @@ constexpr std::size_t THREADS = 3; // of those who read
 
 enum class Phase { arriving, walking, measured, over };
 
-struct Counts {
-    std::uint64_t bytes = 0, lines = 0, moves = 0, steps = 0, turns = 0;
-    std::vector<double> echo_ms;
-    std::map<std::string, std::uint64_t, std::less<>> bytes_of; // each type of packet
-
-    void count(std::string_view line) {
-        ++lines;
-        constexpr std::string_view HEAD = R"({"type":")";
-        if (!line.starts_with(HEAD)) return;
-        const std::string_view type = line.substr(HEAD.size(), line.find('"', HEAD.size()) - HEAD.size());
-        const auto known = bytes_of.find(type);
-        (known == bytes_of.end() ? bytes_of[std::string(type)] : known->second) += line.size() + 1;
-        if (type == "battle_active_turn") ++turns;
-    }
-    void add(const Counts& other) {
-        bytes += other.bytes, lines += other.lines, moves += other.moves, steps += other.steps, turns += other.turns;
-        echo_ms.insert(echo_ms.end(), other.echo_ms.begin(), other.echo_ms.end());
-        for (const auto& [type, size] : other.bytes_of) bytes_of[type] += size;
-    }
-};
-
 std::string name_of(int player) { return "walker_" + std::to_string(player); }
 
-class Walker {
-public:
-    Walker(int number, const ServerProcess& server, const TlsContext& context)
-        : link(server.port(), context),
-          own_start_(fmt::format(R"({{"type":"player_move","player_id":"{}",)", name_of(number))) {
-        link.write(fmt::format(R"({{"type":"login","username":"{}","password":"password","version":"9999"}})"
-                               "\n",
-                               name_of(number)));
-    }
-
-    void step(Tick now, std::minstd_rand& chance) {
-        const int direction = static_cast<int>(chance() % 4);
-        sent_[++seq_ % sent_.size()] = now;
-        link.write(fmt::format(R"({{"type":"move","dx":{},"dy":{},"seq":{}}})"
-                               "\n",
-                               direction == 0   ? 1
-                               : direction == 1 ? -1
-                                                : 0,
-                               direction == 2   ? 1
-                               : direction == 3 ? -1
-                                                : 0,
-                               seq_));
-    }
-
-    // Reads all there is. Only counts and compares: parsing would cost more than the server's work.
-    void read(std::vector<char>& buffer, Counts& counts) {
-        while (const std::size_t count = link.read(buffer.data(), buffer.size())) {
-            counts.bytes += count;
-            std::string_view bytes(buffer.data(), count);
-            for (auto end = bytes.find('\n'); end != std::string_view::npos; end = bytes.find('\n')) {
-                if (rest_.empty()) {
-                    line(bytes.substr(0, end), counts);
-                } else {
-                    rest_.append(bytes, 0, end);
-                    line(rest_, counts);
-                    rest_.clear();
-                }
-                bytes.remove_prefix(end + 1);
-            }
-            rest_.append(bytes);
-        }
-    }
-
-    TlsLink link;
-    bool in_game = false;
-    Tick next_step{};
-    std::optional<Pastimes> pastimes; // of one who doesn't only walk
-
-private:
-    void line(std::string_view text, Counts& counts) {
-        counts.count(text);
-        if (pastimes) pastimes->hear(text, tick_now());
-        if (!text.starts_with(R"({"type":"player_move")")) {
-            if (text.starts_with(R"({"type":"login_result","success":true)")) in_game = true;
-            return;
-        }
-        ++counts.moves;
-        constexpr std::string_view KEY = "\"client_seq\":";
-        const auto place = text.starts_with(own_start_) ? text.find(KEY) : std::string_view::npos;
-        if (place == std::string_view::npos) return;
-        std::uint64_t seq = 0;
-        std::from_chars(text.data() + place + KEY.size(), text.data() + text.size(), seq);
-        counts.echo_ms.push_back(
-            std::chrono::duration<double, std::milli>(tick_now() - sent_[seq % sent_.size()]).count());
-    }
-
-    std::string own_start_, rest_;
-    std::uint64_t seq_ = 0;
-    std::array<Tick, 64> sent_{};
-};
-
 // One thread's share of the players.
-Counts walk(const Plan& plan, const ServerProcess& server, const TlsContext& context, int first,
+Counts walk(const Plan& plan, const MeasuredServer& server, const TlsContext& context, int first,
             const std::atomic<Phase>& phase, std::atomic<int>& in_game) {
     std::vector<std::string> names;
-    std::string lines;
     for (int i = 0; i < plan.players; ++i) names.push_back(name_of(i));
     const int poll = ::epoll_create1(0);
     std::vector<std::unique_ptr<Walker>> walkers;
@@ -149,7 +50,7 @@ Counts walk(const Plan& plan, const ServerProcess& server, const TlsContext& con
     Phase seen = Phase::arriving;
     while (phase != Phase::over) {
         if (next < plan.players) {
-            auto& walker = walkers.emplace_back(std::make_unique<Walker>(next, server, context));
+            auto& walker = walkers.emplace_back(std::make_unique<Walker>(name_of(next), server, context));
             if (plan.play) walker->pastimes.emplace(next, names, plan.maps);
             epoll_event event{EPOLLIN, {.ptr = walker.get()}};
             ::epoll_ctl(poll, EPOLL_CTL_ADD, walker->link.socket(), &event);
@@ -169,48 +70,15 @@ Counts walk(const Plan& plan, const ServerProcess& server, const TlsContext& con
         const Tick now = tick_now();
         const auto pause =
             std::chrono::duration_cast<Tick::duration>(std::chrono::duration<double>(1 / plan.steps_per_second));
-        for (const auto& walker : walkers) {
-            if (walker->pastimes) {
-                lines.clear();
-                walker->pastimes->live(now, lines);
-                if (!lines.empty()) walker->link.write(lines);
-                if (walker->pastimes->fights()) continue;
-            }
-            if (walker->next_step == Tick{}) walker->next_step = now + pause * (chance() % 1000) / 1000;
-            if (now < walker->next_step) continue;
-            walker->next_step += pause;
-            walker->step(now, chance);
-            ++counts.steps;
-        }
+        for (const auto& walker : walkers) walker->live(now, pause, chance, counts);
     }
     ::close(poll);
     return counts;
 }
 
-double cpu_seconds(pid_t process) {
-    const std::string text = read_file(fmt::format("/proc/{}/stat", process)).value();
-    std::istringstream fields(text.substr(text.rfind(')') + 2));
-    std::string skipped;
-    for (int i = 0; i < 11; ++i) fields >> skipped;
-    double user = 0, system = 0;
-    fields >> user >> system;
-    return (user + system) / static_cast<double>(::sysconf(_SC_CLK_TCK));
-}
-
-double memory_kb(pid_t process) {
-    std::istringstream status(read_file(fmt::format("/proc/{}/status", process)).value());
-    for (std::string word; status >> word;) {
-        if (word != "VmRSS:") continue;
-        double size = 0;
-        status >> size;
-        return size;
-    }
-    return 0;
-}
-
 // What the server's traffic costs when nothing is done but ciphering and sending: as many connections, portions of the
 // same size at the same pace, and readers that sleep between them as clients do. Only the sender's time counts.
-double bare_cores(const ServerProcess& server, int connections, std::size_t portion, double writes_per_second,
+double bare_cores(const MeasuredServer& server, int connections, std::size_t portion, double writes_per_second,
                   double seconds) {
     const std::string key = (server.folder() / "server.key").string();
     TlsListener listener(make_server_context(server.certificate(), key));
@@ -265,27 +133,23 @@ double bare_cores(const ServerProcess& server, int connections, std::size_t port
     return cores;
 }
 
-// Accounts and characters as an earlier server would have left them, so that everybody stands on his map at once.
-void prepare(ServerProcess& server, const Plan& plan) {
-    server.end(SIGTERM);
-    json::object accounts;
+// Everybody stands on his map at once.
+std::map<std::string, json::object> characters(const Plan& plan) {
+    std::map<std::string, json::object> all;
     for (int i = 0; i < plan.players; ++i) {
-        accounts[name_of(i)] = "password";
-        json::object character = plan.play ? to_dict(Pastimes::character(name_of(i))) : json::object();
+        json::object& character = all[name_of(i)];
+        if (plan.play) character = to_dict(Pastimes::character(name_of(i)));
         character["map"] =
             plan.play ? Pastimes::map(i, plan.maps) : fmt::format("data/maps/field_{}.json", i % plan.maps);
         character["x"] = i % 50;
         character["y"] = i / 50 % 50;
-        write_atomically(server.folder() / "players" / (name_of(i) + ".json"), write_json(json::value(character)));
     }
-    write_atomically(server.folder() / "users.json", write_json(json::value(accounts)));
-    server.start();
+    return all;
 }
 
 int measure(const Plan& plan) {
-    ServerProcess server(ServerProcess::Environment{{"QM_NET_STATS_INTERVAL_S", "0"}});
-    prepare(server, plan);
-    const double memory_before = memory_kb(server.process());
+    MeasuredServer server({{"QM_NET_STATS_INTERVAL_S", "0"}}, characters(plan));
+    const double memory_before = server.memory_kb();
 
     const TlsContext context = make_client_context(server.certificate());
     std::atomic<Phase> phase = Phase::arriving;
@@ -302,12 +166,12 @@ int measure(const Plan& plan) {
     phase = Phase::walking;
     std::this_thread::sleep_for(5s); // until the greetings of so many are read
     phase = Phase::measured;
-    const double cpu_before = cpu_seconds(server.process());
+    const double cpu_before = server.cpu_seconds();
     const Tick start = tick_now();
     std::this_thread::sleep_for(std::chrono::duration<double>(plan.seconds));
-    const double cpu = cpu_seconds(server.process()) - cpu_before;
+    const double cpu = server.cpu_seconds() - cpu_before;
     const double time = std::chrono::duration<double>(tick_now() - start).count();
-    const double memory = memory_kb(server.process()) - memory_before;
+    const double memory = server.memory_kb() - memory_before;
     phase = Phase::over;
     Counts all;
     for (std::size_t i = 0; i < THREADS; ++i) {
@@ -321,12 +185,6 @@ int measure(const Plan& plan) {
     const auto portion =
         static_cast<std::size_t>(static_cast<double>(all.bytes) / time / plan.players / writes_per_second);
     const double bare = bare_cores(server, plan.players, std::max<std::size_t>(portion, 1), writes_per_second, 5);
-    std::sort(all.echo_ms.begin(), all.echo_ms.end());
-    const auto echo = [&](double part) {
-        return all.echo_ms.empty()
-                   ? 0
-                   : all.echo_ms[static_cast<std::size_t>(part * static_cast<double>(all.echo_ms.size() - 1))];
-    };
     fmt::print("players               {} on {} map(s), {} steps a second each\n", plan.players, plan.maps,
                plan.steps_per_second);
     fmt::print("steps                 {:.0f} a second sent, {:.0f} a second delivered, {:.1f} MB/s\n",
@@ -345,8 +203,8 @@ int measure(const Plan& plan) {
     fmt::print("bare TLS              {:.2f} cores for the same bytes in portions of {}\n", bare, portion);
     fmt::print("ratio                 {:.2f}\n", cpu / time / bare);
     fmt::print("memory                {:.0f} KB a player\n", memory / plan.players);
-    fmt::print("echo                  {:.1f} ms median, {:.1f} ms 99 %, {:.1f} ms worst\n", echo(0.5), echo(0.99),
-               echo(1));
+    fmt::print("echo                  {:.1f} ms median, {:.1f} ms 99 %, {:.1f} ms worst\n", all.echo(0.5),
+               all.echo(0.99), all.echo(1));
     return in_game == plan.players ? 0 : 1;
 }
 

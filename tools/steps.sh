@@ -95,6 +95,12 @@ make_certificate() {
     tools/make_certificate.sh certs "$@" 2>"$log" || fail "the certificate could not be made" "$log"
 }
 
+# certificates_of FILE: what others may get of it. A host's own file may also hold his key.
+certificates_of() {
+    openssl crl2pkcs7 -nocrl -certfile "$1" | openssl pkcs7 -print_certs | grep . ||
+        { say "there is no certificate in $1" >&2; return 1; }
+}
+
 # setting NAME FILE: its value as the programs find it: in the environment, else in the file.
 setting() {
     if [ -n "${!1:-}" ]; then

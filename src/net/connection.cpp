@@ -24,12 +24,15 @@ namespace ssl = asio::ssl;
 constexpr auto AWAIT = asio::as_tuple(asio::use_awaitable);
 constexpr auto FAREWELL = std::chrono::seconds(1);
 
-// Trusts nobody but the configured authority. nullptr for a line without encryption, where that is allowed.
+// Trusts the configured certificates and what they have signed, and nobody else. nullptr for a line without encryption,
+// where that is allowed.
 std::shared_ptr<ssl::context> make_context(const NetworkSettings& settings) {
     auto context = std::make_shared<ssl::context>(ssl::context::tls_client);
     context->set_options(ssl::context::default_workarounds | ssl::context::no_sslv2 | ssl::context::no_sslv3 |
                          ssl::context::no_tlsv1 | ssl::context::no_tlsv1_1);
     context->set_verify_mode(ssl::verify_peer);
+    // A host's own file often lacks the last one of the chain, since browsers have that.
+    X509_VERIFY_PARAM_set_flags(SSL_CTX_get0_param(context->native_handle()), X509_V_FLAG_PARTIAL_CHAIN);
     std::error_code ignored;
     if (fs::is_regular_file(settings.authority, ignored)) {
         context->load_verify_file(settings.authority.string());

@@ -17,7 +17,7 @@ namespace qm {
 
 namespace asio = boost::asio;
 
-// One encrypted line to the server, whose certificate must be signed by the configured authority and name the host.
+// One encrypted line to the server, whose certificate must name the host, and be a configured one or signed by one.
 // Everything happens while the client's event loop turns; nothing here waits.
 class Connection {
 public:

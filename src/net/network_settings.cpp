@@ -82,7 +82,7 @@ const std::vector<NetworkSettingInfo>& network_setting_table() {
         {"QM_SERVER_HOST",             "localhost:5000",   "The game server, as host or host:port."},
         {"QM_NET_HOSTS",               "",                 "More servers, with commas, for when it can't be reached."},
         {"QM_CONNECT_TIMEOUT_S",       "8",                "Seconds for each of them, at least 2."},
-        {"QM_TLS_CA",                  "certs/server.crt", "Who must have signed the server's certificate."},
+        {"QM_TLS_CA",                  "certs/server.crt", "The certificates that are trusted, whoever signed them."},
         {"QM_TLS_REQUIRED",            "1",                "With 0, passwords may travel in clear."},
         {"QM_CLIENT_TCP_NODELAY",      "1",                "Send small packets at once."},
         {"QM_CLIENT_TCP_KEEPALIVE",    "1",                "Let the system test a silent connection."},

@@ -183,6 +183,73 @@ TEST(Connection, TrustsOnlyItsOwnAuthorityAndTheRightName) {
     EXPECT_TRUE(live.finish(live.client.connect()).ok());
 }
 
+// Some hosts have a certificate of their own, and hand out the file that the server reads.
+TEST(Connection, TrustsWhatItsFileHoldsWhoeverSignedIt) {
+    const test::TempFolder folder;
+    folder.write("issue", R"(
+        issue() {
+            local name=$1
+            shift
+            openssl req -x509 -newkey ec -pkeyopt ec_paramgen_curve:prime256v1 -nodes -days 9 -subj "/CN=$name" \
+                -keyout $name.key -out $name.crt "$@" 2>>log
+        }
+        for_host() { issue $1 -addext subjectAltName=DNS:$2 -addext basicConstraints=CA:FALSE "${@:3}"; }
+        set -e
+        for_host own localhost
+        openssl x509 -in own.crt -signkey own.key -days -1 -out expired.crt
+        cp own.key expired.key
+        issue root
+        issue middle -CA root.crt -CAkey root.key
+        for name in signed renewed; do for_host $name localhost -CA middle.crt -CAkey middle.key; done
+        for_host neighbour another.example -CA middle.crt -CAkey middle.key
+        for name in signed renewed neighbour; do cat middle.crt >>$name.crt; done
+    )");
+    ASSERT_EQ(std::system(("cd '" + folder.path().string() + "' && bash issue").c_str()), 0);
+
+    std::vector<std::string> advice;
+    set_log_sink([&](std::string_view line) {
+        if (line.starts_with("[TLS][ERR]")) advice.emplace_back(line);
+    });
+    ServerProcess process;
+    std::string running;
+    struct Case {
+        std::string server, trusted;
+        const char* fault = nullptr;
+    };
+    for (const Case& c : {
+             Case{"own", "own"},
+             Case{"own", "signed", "is unknown"},
+             Case{"expired", "expired", "has expired"},
+             Case{"signed", "signed"}, // its root stands in no file
+             Case{"signed", "root"},
+             Case{"signed", "own", "is unknown"},
+             Case{"renewed", "signed"},
+             Case{"neighbour", "signed", "was made for another name"},
+         }) {
+        SCOPED_TRACE(c.server + " for who has " + c.trusted);
+        if (std::exchange(running, c.server) != c.server) {
+            process.end(SIGTERM);
+            for (const char* kind : {".crt", ".key"}) {
+                write_atomically(process.folder() / (std::string("server") + kind),
+                                 read_file(folder / (c.server + kind)).value());
+            }
+            process.start();
+        }
+        NetworkSettings settings = settings_for(process);
+        settings.authority = folder / (c.trusted + ".crt");
+        NetworkSettings packed = settings;
+        packed.authority = folder / "none.crt";
+        packed.packed_authority = read_file(settings.authority).value();
+        for (const NetworkSettings& given : {settings, packed}) {
+            advice.clear();
+            LiveClient live(given);
+            EXPECT_EQ(live.finish(live.client.connect()).ok(), !c.fault);
+            EXPECT_THAT(join(advice, "\n"), testing::HasSubstr(c.fault ? c.fault : ""));
+        }
+    }
+    set_log_sink({});
+}
+
 TEST(Connection, GoesToTheNextHostAndGivesUpOnASilentOne) {
     // Its connections are taken by the system, and nobody ever speaks.
     asio::io_context io;

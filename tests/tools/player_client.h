@@ -51,8 +51,11 @@ public:
     json::object join(const std::string& name, const std::string& password) {
         send({{"type", "register"}, {"username", name}, {"password", password}});
         expect("register_result", 30s);
+        return log_in(name, password);
+    }
+    json::object log_in(const std::string& name, const std::string& password, std::chrono::milliseconds time = 30s) {
         send({{"type", "login"}, {"username", name}, {"password", password}, {"version", "9999"}});
-        return expect("login_result", 30s).value_or(json::object{{"success", false}});
+        return expect("login_result", time).value_or(json::object{{"success", false}});
     }
 
     void unplug() { link_.close(); }
