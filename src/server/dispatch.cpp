@@ -143,6 +143,13 @@ bool held_back(const Request& request, Fallen rule) {
 
 } // namespace
 
+std::vector<std::string_view> known_packets() {
+    std::vector<std::string_view> types;
+    for (const VisitRoute& route : VISIT_ROUTES) types.push_back(route.type);
+    for (const PacketRoute& route : PACKET_ROUTES) types.push_back(route.type);
+    return types;
+}
+
 void dispatch(const Visit& visit) {
     const std::string type = text_or(visit.packet, "type", "");
     if (const auto route = find_route(VISIT_ROUTES, type); route != VISIT_ROUTES.end()) return route->handle(visit);

@@ -2,11 +2,17 @@
 // ignored.
 #pragma once
 
+#include <string_view>
+#include <vector>
+
 #include "server/handlers/request.h"
 
 namespace qm {
 
 // Handles the packet. The first table serves everybody, the second one players in the game.
 void dispatch(const Visit& visit);
+
+// All of both tables, for who wants to try each of them.
+std::vector<std::string_view> known_packets();
 
 } // namespace qm

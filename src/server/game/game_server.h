@@ -20,14 +20,13 @@
 #include "server/realm/budgets.h"
 #include "server/realm/doors.h"
 #include "server/realm/fights.h"
-#include "server/realm/friends.h"
 #include "server/realm/monster_table.h"
 #include "server/realm/move_state.h"
 #include "server/realm/node_times.h"
 #include "server/realm/parties.h"
-#include "server/realm/party_invitations.h"
 #include "server/realm/player_sheets.h"
 #include "server/realm/quest_board.h"
+#include "server/realm/requests.h"
 #include "server/realm/residents.h"
 #include "server/realm/respec_locks.h"
 #include "server/realm/staff.h"
@@ -139,8 +138,7 @@ public:
 
     Budgets budgets;
     PartyTable parties;
-    PartyInvitations party_invitations;
-    FriendRequests friend_requests;
+    Requests party_invitations, friend_requests;
     RespecLocks respec_locks;
     Doors doors;
     WorldClock world_clock;

@@ -22,12 +22,6 @@ json::object spoken(const Request& request, std::string_view message, std::strin
             {"channel", channel}};
 }
 
-bool is_muted(const Request& request) {
-    if (!request.player.flag("muted")) return false;
-    request.reply(server_line("You are muted."));
-    return true;
-}
-
 } // namespace
 
 json::object system_line(std::string_view message, std::string_view channel) {
@@ -40,6 +34,21 @@ json::object server_line(std::string_view message) {
 
 json::object announcement(std::string_view message, std::int64_t duration_ms) {
     return {{"type", "announce"}, {"message", message}, {"duration_ms", duration_ms}, {"color", {255, 215, 0}}};
+}
+
+bool is_muted(const Request& request) {
+    if (!request.player.flag("muted")) return false;
+    request.reply(server_line("You are muted."));
+    return true;
+}
+
+bool talks_too_fast(const Request& request) {
+    Budgets& budgets = request.server.budgets;
+    if (budgets.talk.spend(request.id(), request.now.tick) == 0ms) return false;
+    if (budgets.scoldings.spend(request.id(), request.now.tick) == 0ms) {
+        request.reply(server_line("You talk too fast. Wait a moment."));
+    }
+    return true;
 }
 
 std::string display_name(const GameServer& server, const PlayerRecord& player) {
@@ -61,7 +70,7 @@ PlayerRecord* meant_player(const GameServer& server, std::string_view typed) {
 }
 
 void handle_chat(const Request& request) {
-    if (is_muted(request)) return;
+    if (is_muted(request) || talks_too_fast(request)) return;
     const std::string message = message_of(request);
     const std::string channel(first_characters(text_or(request.packet, "channel", "Global"), LONGEST_CHANNEL));
     if (lower(channel) == "friends") {
@@ -76,7 +85,7 @@ void handle_chat(const Request& request) {
 }
 
 void handle_whisper(const Request& request) {
-    if (is_muted(request)) return;
+    if (is_muted(request) || talks_too_fast(request)) return;
     const std::string message = message_of(request);
     const std::string_view text = trim(message);
     if (text.empty()) return request.reply(server_line("Usage: /whisper <player> <message>"));
@@ -92,7 +101,7 @@ void handle_whisper(const Request& request) {
 }
 
 void handle_emote(const Request& request) {
-    if (is_muted(request)) return;
+    if (is_muted(request) || talks_too_fast(request)) return;
     const std::string message = message_of(request);
     const std::string_view text = trim(message);
     if (text.empty()) return request.reply(server_line("Usage: /emote <message>"));

@@ -2,6 +2,7 @@
 
 #include "server/handlers/chat.h"
 #include "server/handlers/request.h"
+#include "server/realm/friends.h"
 
 namespace qm {
 namespace {
@@ -23,20 +24,26 @@ PlayerRecord* asking_player(const Request& request) {
 } // namespace
 
 void handle_friend_request(const Request& request) {
+    GameServer& server = request.server;
+    if (is_muted(request)) return;
     const std::string typed = text_or(request.packet, "target", "");
-    const PlayerRecord* target = meant_player(request.server, typed);
+    const PlayerRecord* target = meant_player(server, typed);
     if (!target) return request.reply(server_line("Friend request failed: '" + typed + "' is offline."));
     if (target == &request.player) return request.reply(server_line("You cannot friend yourself."));
     const std::string& name = target->name();
     if (has_friend(request.player, name)) {
         return request.reply(server_line(name + " is already in your friends list."));
     }
-    if (const auto wait = request.server.friend_requests.ask(request.id(), name, request.now.tick); wait > 0s) {
+    if (const auto wait = server.friend_requests.wait(request.id(), name, request.now.tick); wait > 0s) {
         return request.reply(server_line(fmt::format("Friend request already sent. Try again in {}s.", wait.count())));
     }
-    request.server.outbox.send_to(name, json::object{{"type", "friend_request"},
-                                                     {"from", request.id()},
-                                                     {"from_name", display_name(request.server, request.player)}});
+    if (server.budgets.requests.spend(request.id(), request.now.tick) > 0ms) {
+        return request.reply(server_line("You ask too many players. Wait a moment."));
+    }
+    server.friend_requests.ask(request.id(), name, request.now.tick);
+    server.outbox.send_to(name, json::object{{"type", "friend_request"},
+                                             {"from", request.id()},
+                                             {"from_name", display_name(server, request.player)}});
     request.reply(server_line("Friend request sent to " + name + "."));
 }
 
@@ -44,7 +51,7 @@ void handle_friend_accept(const Request& request) {
     GameServer& server = request.server;
     PlayerRecord* inviter = asking_player(request);
     if (!inviter) return request.reply(server_line("Friend accept failed: inviter is offline."));
-    if (!server.friend_requests.asked(inviter->name(), request.id())) return;
+    if (!server.friend_requests.is_open(inviter->name(), request.id())) return;
     server.friend_requests.settle(inviter->name(), request.id());
 
     befriend(request.player, inviter->name());
@@ -56,10 +63,11 @@ void handle_friend_accept(const Request& request) {
 }
 
 void handle_friend_decline(const Request& request) {
+    Requests& requests = request.server.friend_requests;
     const PlayerRecord* inviter = asking_player(request);
-    if (!inviter) return;
+    if (!inviter || !requests.is_open(inviter->name(), request.id())) return;
+    requests.decline(inviter->name(), request.id(), request.now.tick);
     request.server.outbox.send_to(inviter->name(), server_line(request.id() + " declined your friend request."));
-    request.server.friend_requests.settle(inviter->name(), request.id());
 }
 
 } // namespace qm

@@ -49,11 +49,11 @@ void show_departure(GameServer& server, const std::string& player, const PartyTa
     if (departure.handed_over()) say(server, departure.leader, "You are now the party leader.");
 }
 
-std::string invitation(const std::string& inviter, const std::string& invitee) { return inviter + '>' + invitee; }
-
-void forget_invitations(GameServer& server, const std::string& a, const std::string& b) {
-    server.party_invitations.erase(invitation(a, b));
-    server.party_invitations.erase(invitation(b, a));
+// An invitation ends when it can be repeated.
+bool is_invited_by(const PlayerRecord& inviter, const Request& request) {
+    const Requests& invitations = request.server.party_invitations;
+    return invitations.is_open(inviter.name(), request.id()) &&
+           invitations.wait(inviter.name(), request.id(), request.now.tick) > 0s;
 }
 
 // As the packet spells it, for the log.
@@ -83,15 +83,13 @@ std::string refusal(const Request& request, const std::string& wish, const Playe
     if (request.player.flag("in_combat")) return "Cannot invite while you are in combat.";
     if (target->flag("in_combat")) return target->name() + " is in combat.";
     if (request.player.flag("jailed")) return "You are jailed.";
+    if (request.player.flag("muted")) return "You are muted.";
     if (target->flag("jailed")) return target->name() + " is jailed.";
     if (request.server.parties.together(request.id(), target->name())) {
         return target->name() + " is already in your party.";
     }
-    const auto expiry =
-        request.server.party_invitations.find(invitation(request.id(), target->name()), request.now.tick);
-    if (!expiry) return {};
-    const auto left = std::chrono::duration_cast<std::chrono::seconds>(*expiry - request.now.tick);
-    return fmt::format("Invite already sent to {}. ({}s)", target->name(), left.count());
+    const auto wait = request.server.party_invitations.wait(request.id(), target->name(), request.now.tick);
+    return wait > 0s ? fmt::format("Invite already sent to {}. ({}s)", target->name(), wait.count()) : "";
 }
 
 } // namespace
@@ -103,8 +101,10 @@ void handle_party_invite(const Request& request) {
     if (const std::string reason = refusal(request, wish, target); !reason.empty()) {
         return request.reply(system_line(reason));
     }
-    server.party_invitations.put(invitation(request.id(), target->name()),
-                                 request.now.tick + PartyInvitations::LIFETIME, request.now.tick);
+    if (server.budgets.requests.spend(request.id(), request.now.tick) > 0ms) {
+        return request.reply(system_line("You ask too many players. Wait a moment."));
+    }
+    server.party_invitations.ask(request.id(), target->name(), request.now.tick);
 
     // A follower invites into the party he is in.
     std::vector<std::string> members = server.parties.members(request.id());
@@ -114,7 +114,7 @@ void handle_party_invite(const Request& request) {
                                                        {"leader", members.front()},
                                                        {"members", json::value_from(members)},
                                                        {"party_epoch", server.parties.revision(members.front())},
-                                                       {"expires_in", PartyInvitations::LIFETIME.count()}});
+                                                       {"expires_in", Requests::REPEAT_AFTER.count()}});
     request.reply(system_line("Invite sent to " + target->name() + "."));
 }
 
@@ -126,8 +126,8 @@ void handle_party_invite_accept(const Request& request) {
         log_line("[PARTY][ACCEPT][ERR] missing players invitee={} inviter={}", invitee, spelled(request, "to"));
         return;
     }
-    if (!server.party_invitations.find(invitation(inviter->name(), invitee), request.now.tick)) return;
-    forget_invitations(server, inviter->name(), invitee);
+    if (!is_invited_by(*inviter, request)) return;
+    server.party_invitations.settle(inviter->name(), invitee);
     if (request.player.flag("jailed")) return request.reply(system_line("You are jailed."));
     if (inviter->flag("jailed")) return request.reply(system_line(inviter->name() + " is jailed."));
     if (server.parties.together(inviter->name(), invitee)) return;
@@ -147,9 +147,9 @@ void handle_party_invite_accept(const Request& request) {
 
 void handle_party_invite_decline(const Request& request) {
     const PlayerRecord* inviter = named_player(request, "to");
-    if (!inviter) return;
+    if (!inviter || !is_invited_by(*inviter, request)) return;
+    request.server.party_invitations.decline(inviter->name(), request.id(), request.now.tick);
     say(request.server, inviter->name(), request.id() + " declined your party invite.");
-    forget_invitations(request.server, inviter->name(), request.id());
 }
 
 void handle_party_kick(const Request& request) {

@@ -8,7 +8,9 @@ namespace qm {
 // has spent his is told to wait, and nobody else notices.
 struct Budgets {
     // By account.
-    Budget talk{10, 500ms}; // lines that others read
+    Budget talk{10, 500ms};  // lines that others read
+    Budget requests{10, 5s}; // to be his friend, or to join his party
+    Budget scoldings{1, 5s}; // for talking too fast: one for each flood, not one for each line
 };
 
 } // namespace qm

@@ -165,13 +165,31 @@ TEST_F(Commands, TheStaffMovesPeople) {
 TEST_F(Commands, TheJailHoldsOneWithoutHisParty) {
     ann.says({{"type", "party_invite"}, {"target", "Annabel"}});
     annabel.says({{"type", "party_invite_accept"}, {"to", "Ann"}});
-    play(gia, {{"/jail nab", "[GM] JAILED Annabel to (4,4) on data/maps/jail.json."}});
+    play(gia, {{"/jail annabel", "[GM] JAILED Annabel to (4,4) on data/maps/jail.json."}});
     EXPECT_THAT(reads(annabel), EndsWith("[GM] You have been JAILED by a GM."));
     EXPECT_EQ(table.server->parties.leader_of("Annabel"), "");
     annabel.says({{"type", "player_update"}, {"data", {{"map", "cave"}, {"x", 1}, {"y", 1}}}});
     EXPECT_EQ(annabel.record().map_key(), "jail");
+    play(gia, {{"/summonall", "[GM] Summoned 2 player(s) to your tile (12,6) on data/maps/wendlemoor.json."}});
+    EXPECT_EQ(annabel.record().map_key(), "jail");
     play(gia, {{"/unjail Annabel", "[GM] UNJAILED Annabel to (12,6) on data/maps/wendlemoor.json."}});
     EXPECT_FALSE(annabel.record().flag("jailed"));
+}
+
+// Who is meant has just left, and somebody else's name contains his.
+TEST_F(Commands, NobodySuffersInThePlaceOfAnother) {
+    play(gia, {{"/give Annabel Potion 2", "[GM] Gave 2 x Potion to Annabel."}});
+    ann.leaves();
+    table.pass(1s);
+    annabel.clear();
+    const json::object before = annabel.record().fields();
+    for (const char* deed : {"teleport Ann 1 1", "bring Ann", "kick Ann", "ban Ann why", "mute Ann", "take Ann Potion",
+                             "setlevel Ann 1", "setexp Ann 1", "respec Ann", "jail Ann", "unjail Ann"}) {
+        types(gia, std::string("/") + deed);
+        EXPECT_TRUE(annabel.heard().empty() && !annabel.closed()) << deed;
+        EXPECT_EQ(annabel.record().fields(), before) << deed;
+    }
+    play(gia, {{"/jail Ann", "[GM] Player 'Ann' not found."}});
 }
 
 TEST_F(Commands, TheStaffTurnsTheSeason) {

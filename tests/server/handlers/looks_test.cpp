@@ -72,9 +72,10 @@ TEST_F(Looks, APlayersSheetWaitsForTheStaffEvenWhenHeGoes) {
 
     const std::int64_t approved = table.now.ms();
     EXPECT_EQ(types(gia, "/approve_sprite ann"), "[GM] Approved sprite for Ann.");
-    EXPECT_EQ(types(gia, "/reject_sprite nab"), "[GM] Rejected sprite for Annabel.");
+    EXPECT_EQ(types(gia, "/reject_sprite Ann"), "[GM] No pending sprite found for 'Ann'.");
+    EXPECT_EQ(types(gia, "/reject_sprite annabel"), "[GM] Rejected sprite for Annabel.");
     EXPECT_EQ(reads(annabel), "Your sprite was rejected by a GM.");
-    EXPECT_EQ(types(gia, "/approve_sprite nab"), "[GM] No pending sprite found for 'Annabel'.");
+    EXPECT_EQ(types(gia, "/approve_sprite Annabel"), "[GM] No pending sprite found for 'Annabel'.");
     EXPECT_EQ(types(gia, "/approve_sprite moe"), "[GM] No pending sprite for 'Moe'. GM/MOD uploads apply immediately.");
 
     table.start();

@@ -175,6 +175,24 @@ TEST(Party, InvitationsAreCheckedAndEnd) {
     bob.says({{"type", "party_invite_accept"}, {"to", "ANN"}});
     EXPECT_EQ(believed_party(bob), "Ann Bob ");
     EXPECT_EQ(answer("Bob"), "Bob is already in your party.");
+    ann.record().set("muted", true);
+    EXPECT_EQ(answer("Bob"), "You are muted.");
+}
+
+TEST(Party, ANoIsSaidOnceAndHolds) {
+    Table table;
+    Seat &ann = table.join("Ann"), &bob = table.join("Bob"), &cid = table.join("Cid");
+    ann.says({{"type", "party_invite"}, {"target", "Bob"}});
+    table.pass(20s);
+    for (int i = 0; i < 3; ++i) {
+        for (Seat* seat : {&bob, &cid}) seat->says({{"type", "party_invite_decline"}, {"to", "Ann"}});
+    }
+    bob.says({{"type", "party_invite_accept"}, {"to", "Ann"}});
+    table.pass(20s);
+    ann.says({{"type", "party_invite"}, {"target", "Bob"}});
+    EXPECT_THAT(lines(ann), testing::ElementsAre("Invite sent to Bob.", "Bob declined your party invite.",
+                                                 "Invite already sent to Bob. (10s)"));
+    EXPECT_EQ(bob.heard("party_invite_request").size(), 1U);
 }
 
 } // namespace

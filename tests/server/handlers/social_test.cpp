@@ -65,12 +65,33 @@ TEST_F(Social, AChannelReachesWhomItIsFor) {
 TEST_F(Social, TheMutedAreToldSo) {
     make_friends(ann, bob);
     ann.record().set("muted", true);
-    for (const char* type : {"chat", "whisper", "emote"}) {
+    for (const char* type : {"chat", "whisper", "emote", "friend_request"}) {
         for (Seat* seat : {&ann, &bob}) seat->clear();
         ann.says({{"type", type}, {"target", "Bob"}, {"message", "hi"}});
         EXPECT_EQ(newest_line(ann), "You are muted.") << type;
         EXPECT_TRUE(bob.heard("chat").empty()) << type;
     }
+}
+
+TEST_F(Social, AFloodEndsAfterTenLines) {
+    make_friends(ann, bob);
+    const auto lines_after = [&](std::chrono::milliseconds pause) {
+        table.pass(pause);
+        for (Seat* seat : {&ann, &bob}) seat->clear();
+        for (int i = 0; i < 100; ++i) {
+            for (const char* type : {"chat", "emote", "whisper"}) {
+                ann.says({{"type", type}, {"target", "Bob"}, {"message", "buy gold"}});
+            }
+            ann.says({{"type", "command"}, {"text", "/aura"}});
+        }
+        return bob.heard().size();
+    };
+    EXPECT_EQ(lines_after(0ms), 10U);
+    EXPECT_EQ(newest_line(ann), "You talk too fast. Wait a moment.");
+    EXPECT_EQ(ann.heard("chat").size(), 11U) << "her own lines, and that she is too fast once";
+    EXPECT_EQ(lines_after(1s), 2U);
+    bob.says({{"type", "chat"}, {"message", "stop it"}});
+    EXPECT_EQ(newest_line(ann), "stop it");
 }
 
 TEST_F(Social, AnEndlessLineIsCut) {
@@ -112,13 +133,34 @@ TEST_F(Social, FriendsAreMutualAndKept) {
     EXPECT_EQ(write_json(*table.server->players.find("Ann")->find("friends")), R"(["Bob"])");
 }
 
-TEST_F(Social, ADeclinedRequestIsOver) {
+TEST_F(Social, ANoIsSaidOnceAndHolds) {
     ann.says({{"type", "friend_request"}, {"target", "Bob"}});
-    bob.says({{"type", "friend_decline"}, {"from", "Ann"}});
+    table.pass(60s);
+    for (int i = 0; i < 3; ++i) {
+        for (Seat* seat : {&bob, &annabel}) seat->says({{"type", "friend_decline"}, {"from", "Ann"}});
+    }
+    EXPECT_EQ(ann.heard("chat").size(), 2U) << "Annabel was never asked";
     EXPECT_EQ(newest_line(ann), "Bob declined your friend request.");
     bob.clear();
     bob.says({{"type", "friend_accept"}, {"from", "Ann"}});
     EXPECT_TRUE(bob.heard("friend_list").empty());
+    ann.says({{"type", "friend_request"}, {"target", "Bob"}});
+    EXPECT_EQ(newest_line(ann), "Friend request already sent. Try again in 30s.");
+    table.pass(30s);
+    ann.says({{"type", "friend_request"}, {"target", "Bob"}});
+    EXPECT_EQ(bob.heard("friend_request").size(), 1U);
+}
+
+TEST_F(Social, NobodyAsksEverybodyAtOnce) {
+    std::vector<Seat*> crowd;
+    for (char letter = 'a'; letter <= 'l'; ++letter) crowd.push_back(&table.join(std::string("Crowd") + letter));
+    std::size_t asked = 0;
+    for (Seat* seat : crowd) {
+        ann.says({{"type", asked % 2 == 0 ? "party_invite" : "friend_request"}, {"target", seat->name}});
+        asked += seat->heard("party_invite_request").size() + seat->heard("friend_request").size();
+    }
+    EXPECT_EQ(asked, 10U);
+    EXPECT_EQ(newest_line(ann), "You ask too many players. Wait a moment.");
 }
 
 } // namespace

@@ -24,7 +24,7 @@ struct Parcel {
 };
 
 // When the words make no sense, the sender has been told why.
-std::optional<Parcel> read_parcel(const Command& command, std::string_view name) {
+std::optional<Parcel> read_parcel(const Command& command, std::string_view name, Command::Typed typed) {
     std::vector<std::string> item(command.words.begin() + 1, command.words.end());
     const std::optional<std::int64_t> quantity = whole_number(item.back());
     if (quantity) item.pop_back();
@@ -34,7 +34,7 @@ std::optional<Parcel> read_parcel(const Command& command, std::string_view name)
         command.report("Quantity must be greater than 0.");
     } else {
         const std::string& who = command.words[0];
-        PlayerRecord* player = is_one_of(lower(who), {"me", "self"}) ? &command.player : command.target(who);
+        PlayerRecord* player = is_one_of(lower(who), {"me", "self"}) ? &command.player : command.target(who, typed);
         if (player) return Parcel{*player, join(item, " "), quantity.value_or(1)};
     }
     return std::nullopt;
@@ -64,7 +64,7 @@ std::string_view state_word(bool enabled) { return enabled ? "ENABLED" : "DISABL
 } // namespace
 
 void run_give(const Command& command) {
-    const std::optional<Parcel> parcel = read_parcel(command, "give");
+    const std::optional<Parcel> parcel = read_parcel(command, "give", Command::Typed::part_of_name);
     if (!parcel) return;
     const Item* item = find_item(parcel->query);
     if (!item) return command.report("Unknown item '" + parcel->query + "'.");
@@ -75,7 +75,7 @@ void run_give(const Command& command) {
 }
 
 void run_take(const Command& command) {
-    const std::optional<Parcel> parcel = read_parcel(command, "take");
+    const std::optional<Parcel> parcel = read_parcel(command, "take", Command::Typed::whole_name);
     if (!parcel) return;
     PlayerRecord& player = parcel->player;
     const Item* known = find_item(parcel->query);

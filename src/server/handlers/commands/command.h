@@ -24,8 +24,10 @@ struct Command : Request {
     // Answers in the voice of the server, and the same behind "[GM] ".
     void say(std::string_view text) const;
     void report(std::string_view text) const;
-    // Whom the staff means by a name or a part of it. When that is nobody, the sender has been told so.
-    PlayerRecord* target(std::string_view typed) const;
+    // Whom the staff means. When that is nobody, the sender has been told so. What somebody may suffer from wants his
+    // whole name, or it would fall on Joanna when Ann has just left.
+    enum class Typed { whole_name, part_of_name };
+    PlayerRecord* target(std::string_view name, Typed typed = Typed::whole_name) const;
     // Tells somebody what the staff has done to him, unless he did it himself.
     void notify(const PlayerRecord& other, std::string_view text) const;
 };

@@ -50,6 +50,7 @@ void set_colour(const Command& command, std::string_view what) {
     if (!error.empty()) {
         return command.say(fmt::format("Usage: /chat{}color <r> <g> <b> | #RRGGBB | default. {}", what, error));
     }
+    if (talks_too_fast(command)) return;
     PlayerChange change;
     change.set[fmt::format("chat_{}_color", what)] = to_json(colour);
     apply_change(command.server, command.player, std::move(change), Onlookers::told_by_caller);
@@ -111,6 +112,7 @@ void run_aura(const Command& command) {
             return command.say("Usage: /aura [on|off] [yellow|blue|red|white]");
         }
     }
+    if (talks_too_fast(command)) return;
     player.set("aura_enabled", enabled);
     player.set("aura_style", json::value(style));
     command.server.outbox.broadcast(

@@ -22,9 +22,8 @@ std::optional<std::string> sheet_owner(const Command& command) {
     const GameServer& server = command.server;
     const std::string typed = command.rest();
     if (auto owner = server.sheets.holder(typed)) return owner;
-    const PlayerRecord* meant = meant_player(server, typed);
-    if (meant && server.sheets.holder(meant->name())) return meant->name();
 
+    const PlayerRecord* meant = server.players.find(typed);
     if (meant && server.staff.is_staff(meant->name())) {
         command.report("No pending sprite for '" + meant->name() + "'. GM/MOD uploads apply immediately.");
     } else {

@@ -104,13 +104,15 @@ void run_bring(const Command& command) {
 
 void run_summon_all(const Command& command) {
     const PlayerRecord& host = command.player;
+    int summoned = 0;
     for (const auto& other : command.server.players.all()) {
-        if (other.get() == &host) continue;
+        if (other.get() == &host || other->flag("jailed")) continue;
         move_to(command, *other, host);
         clear_stale_combat(command.server, *other);
+        ++summoned;
     }
-    command.report(fmt::format("Summoned {} player(s) to your tile ({},{}) on {}.",
-                               command.server.players.all().size() - 1, host.x(), host.y(), host.map()));
+    command.report(
+        fmt::format("Summoned {} player(s) to your tile ({},{}) on {}.", summoned, host.x(), host.y(), host.map()));
 }
 
 void run_jail(const Command& command) { set_jailed(command, true); }
