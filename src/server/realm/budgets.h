@@ -8,7 +8,8 @@ namespace qm {
 // has spent his is told to wait, and nobody else notices.
 struct Budgets {
     // By account.
-    Budget talk{10, 500ms}; // lines that others read
+    Budget talk{10, 500ms};  // lines that others read
+    Budget banners{1, 1min}; // golden letters on all screens
 };
 
 } // namespace qm
