@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <array>
 
+#include "base/log.h"
 #include "server/game/game_server.h"
 
 namespace qm {
@@ -33,6 +34,19 @@ void apply_change(GameServer& server, PlayerRecord& player, PlayerChange change,
     const PlayerChange& sent = session->changes.add(std::move(change));
     server.outbox.send(*session, to_packet(sent));
     if (onlookers == Onlookers::told) tell_onlookers(server, player, sent.set);
+}
+
+bool catch_up(GameServer& server, PlayerRecord& player, json::object& report) {
+    Session* session = server.sessions.find(player.session);
+    const auto seen = find_int(report, "changes_seen");
+    if (!session || !seen) return true;
+    session->changes.confirm(*seen);
+    if (!session->changes.fit(report)) {
+        log_line("[CHANGE][UNDO] {} has used what he no longer had: he gets his gold, bag and gear anew",
+                 player.name());
+        apply_change(server, player, all_belongings_of(player.fields()));
+    }
+    return session->changes.catch_up(report);
 }
 
 } // namespace qm
