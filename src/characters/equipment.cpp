@@ -172,6 +172,15 @@ std::map<std::string, Tally> complete_set_bonuses(const Gear& gear) {
     return bonuses;
 }
 
+Tally gear_bonus(const Gear& gear) {
+    Tally sum;
+    for (std::size_t i = 0; i < GAMEPLAY_SLOT_COUNT; ++i) {
+        if (const std::optional<Item>& item = gear[static_cast<GearSlot>(i)]) sum.add_all(item->stat_bonus());
+    }
+    for (const auto& [id, bonus] : complete_set_bonuses(gear)) sum.add_all(bonus);
+    return sum;
+}
+
 void recompute_set_bonuses(Player& player) {
     for (const auto& [id, bonus] : player.active_set_bonuses) player.stats.add_all(bonus, -1);
     player.active_set_bonuses = complete_set_bonuses(player.gear);

@@ -35,6 +35,8 @@ std::optional<GearSlot> vanity_slot_with_art(const Player& wearer, const Item& i
 
 // The bonuses of the sets of which enough pieces are worn, by set id. There is nothing for half a set.
 std::map<std::string, Tally> complete_set_bonuses(const Gear& gear);
+// All that the gear adds to the stats: each piece that counts, and the complete sets.
+Tally gear_bonus(const Gear& gear);
 // Puts the right set bonuses into the stats, in place of those that are there.
 void recompute_set_bonuses(Player& player);
 

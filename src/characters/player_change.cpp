@@ -3,6 +3,8 @@
 #include <algorithm>
 
 #include "base/numbers.h"
+#include "characters/equipment.h"
+#include "characters/snapshot.h"
 #include "characters/stored_bag.h"
 
 namespace qm {
@@ -15,10 +17,31 @@ std::int64_t shifted(std::int64_t value, std::int64_t difference) {
     return bound(value + bound(difference, -LARGEST, LARGEST), std::min<std::int64_t>(value, 0), LARGEST);
 }
 
-json::object stats_after(const PlayerChange& change, json::object stats) {
+// Old records and readers know two slots by another name.
+bool is_gear(std::string_view key) { return gear_slot_named(key) || key == "armor" || key == "accessory"; }
+
+// What the gear in `set` gives, less what he wears by the snapshot. A slot that it doesn't name is as it will be.
+Tally bonus_of_new_gear(const json::object& set, const json::object& snapshot) {
+    json::object worn, taken_off;
+    for (const auto& [key, item] : set) {
+        if (!is_gear(key)) continue;
+        const json::value* before = snapshot.if_contains(key);
+        worn[key] = item;
+        taken_off[key] = before ? *before : item;
+    }
+    if (worn == taken_off) return {};
+    Tally difference = gear_bonus(player_from_dict(worn).gear);
+    difference.add_all(gear_bonus(player_from_dict(taken_off).gear), -1);
+    return difference;
+}
+
+json::object stats_after(const PlayerChange& change, const json::object& snapshot, json::object stats) {
     for (const auto& [stat, difference] : change.stats) {
         const std::int64_t value = shifted(int_or(stats, stat, 0), difference);
         stats[stat] = value;
+    }
+    for (const auto& [stat, difference] : bonus_of_new_gear(change.set, snapshot)) {
+        if (difference != 0) stats[stat] = int_or(stats, stat, 0) + difference;
     }
     return stats;
 }
@@ -65,14 +88,38 @@ json::object fields_after(const PlayerChange& change, const json::object& snapsh
     if (const json::value* gold = find(snapshot, "gold"); gold && change.gold != 0) {
         if (const auto coins = as_int(*gold)) fields["gold"] = shifted(*coins, change.gold);
     }
-    if (const json::object* stats = find_object(snapshot, "stats"); stats && !change.stats.empty()) {
-        fields["stats"] = stats_after(change, *stats);
+    const json::object* stats = find_object(snapshot, "stats");
+    if (stats && (!change.stats.empty() || replaces_belongings(change))) {
+        fields["stats"] = stats_after(change, snapshot, *stats);
     }
     if (const json::array* bag = find_array(snapshot, "inventory"); bag && !change.items.empty()) {
         fields["inventory"] = bag_after(change, *bag);
     }
     for (const auto& [key, value] : change.set) fields[key] = value;
     return fields;
+}
+
+PlayerChange all_belongings_of(const json::object& record) {
+    PlayerChange change;
+    for (const auto& [key, value] : record) {
+        if (key == "gold" || key == "inventory" || is_gear(key)) change.set[key] = value;
+    }
+    return change;
+}
+
+bool replaces_belongings(const PlayerChange& change) { return change.set.contains("inventory"); }
+
+bool has_what_it_takes(const json::object& snapshot, const PlayerChange& change) {
+    const json::value* gold = find(snapshot, "gold");
+    if (gold && change.gold < 0 && as_int(*gold).value_or(0) + change.gold < 0) return false;
+    const json::array* bag = find_array(snapshot, "inventory");
+    // What somebody puts on has come out of his bag. Who tells only of the one may have taken what is no longer there.
+    const bool hides_bag =
+        !bag && std::any_of(snapshot.begin(), snapshot.end(), [](const auto& field) { return is_gear(field.key()); });
+    return std::all_of(change.items.begin(), change.items.end(), [&](const PlayerChange::Items& items) {
+        if (items.quantity >= 0) return true;
+        return bag ? count_in_bag(*bag, id_of_item(items.item)) >= -items.quantity : !hides_bag;
+    });
 }
 
 } // namespace qm

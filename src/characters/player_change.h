@@ -21,7 +21,7 @@ struct PlayerChange {
     std::int64_t gold = 0;
     Tally stats;
     std::vector<Items> items;
-    // Fields of the snapshot that are simply replaced.
+    // Fields of the snapshot that are simply replaced. Where gear is among them, the stats follow it.
     json::object set;
 
     // Counts from 1 at each login. Whoever sends the change gives it.
@@ -35,5 +35,11 @@ PlayerChange read_player_change(const json::object& packet);
 // The fields that the change touches, as they are after it. `snapshot` may be a part of one: a difference to something
 // that it doesn't hold is left out.
 json::object fields_after(const PlayerChange& change, const json::object& snapshot);
+
+// Gold, bag and gear belong together: each can turn into the others. So somebody gets all of them anew, or none.
+PlayerChange all_belongings_of(const json::object& record);
+bool replaces_belongings(const PlayerChange& change);
+// Whether somebody has what the change takes, as far as the snapshot tells.
+bool has_what_it_takes(const json::object& snapshot, const PlayerChange& change);
 
 } // namespace qm

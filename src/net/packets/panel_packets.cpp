@@ -42,12 +42,10 @@ void handle_auction_error(const Incoming& in) {
     const std::string message = text_or(in.packet, "message", "Auction error");
     log_line("[NET][AUCTION][ERROR] {}", message);
     in.picture.panels.market.message = "Error: " + message;
-    in.picture.panels.market.answer_due = {};
 }
 
 void handle_auction_result(const Incoming& in) {
     in.picture.panels.market.message = "Auction action ok.";
-    in.picture.panels.market.answer_due = {};
     in.send({{"type", "auction_snapshot"}});
 }
 

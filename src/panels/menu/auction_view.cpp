@@ -12,7 +12,6 @@
 namespace qm {
 namespace {
 
-constexpr auto LONGEST_WAIT = 5s;
 constexpr int TITLE = 24, LINE = 18, CLOSE_LINE = 16, GAP = 6, MOST_ROWS = 20;
 
 Rgb rarity_color(std::string_view rarity) {
@@ -100,7 +99,7 @@ bool AuctionView::handle(const Event& event, const Pointer& pointer) {
 
 bool AuctionView::handle_draft_key(Key key) {
     if (confirms(key) || key == Key('l')) {
-        act(draft_->to_packet());
+        play_.net.send(draft_->to_packet());
         play_.sound("menu_confirm");
     } else if (key == Key::backspace) {
         play_.net.panels().market.message = "Listing cancelled.";
@@ -117,13 +116,8 @@ bool AuctionView::handle_listing_key(Key key) {
     std::optional<std::int64_t> amount;
     if (!draft_ && (confirms(key) || key == Key('b'))) amount = row.least_bid();
     if (key == Key('p')) amount = row.buyout;
-    if (amount) act({{"type", "auction_bid"}, {"auction_id", row.auction_id}, {"amount", *amount}});
+    if (amount) play_.net.send({{"type", "auction_bid"}, {"auction_id", row.auction_id}, {"amount", *amount}});
     return amount.has_value();
-}
-
-void AuctionView::act(json::object packet) {
-    play_.net.panels().market.answer_due = play_.now() + LONGEST_WAIT;
-    play_.net.send(std::move(packet));
 }
 
 void AuctionView::refresh() { play_.net.send({{"type", "auction_snapshot"}}); }

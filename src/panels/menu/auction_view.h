@@ -41,8 +41,6 @@ private:
 
     bool handle_draft_key(Key key);
     bool handle_listing_key(Key key);
-    // The menu stays as it is until the answer.
-    void act(json::object packet);
     void refresh();
     void drop_draft();
 

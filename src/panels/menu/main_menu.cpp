@@ -54,10 +54,7 @@ void MainMenu::close() {
     set_view(std::nullopt);
 }
 
-bool MainMenu::awaits_answer() const { return play_.now() < play_.net.panels().market.answer_due; }
-
 void MainMenu::back() {
-    if (awaits_answer()) return;
     if (shown_ && view().back()) return;
     play_.sound("menu_cancel");
     shown_ ? set_view(std::nullopt) : close();
@@ -87,7 +84,6 @@ void MainMenu::enter_chosen() {
 
 bool MainMenu::handle(const Event& event, const Pointer& pointer) {
     if (pressed(event) == Key::escape || pressed(event) == Key::app_back) return false; // comes back as `back`
-    if (awaits_answer()) return true;
     if (!view_holds_pointer_ && handle_list_pointer(event, pointer)) return true;
 
     bool used = false;

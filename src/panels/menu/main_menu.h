@@ -35,7 +35,6 @@ private:
 
     bool fights() const;
     bool is_locked(std::size_t entry) const;
-    bool awaits_answer() const;
     void set_view(std::optional<std::size_t> entry);
     void enter_chosen();
     bool handle_list_key(const Event& event);

@@ -19,6 +19,13 @@ constexpr unsigned FILE_THREADS = 4;
 
 HairStyles find_hair(const fs::path& data) { return HairStyles(Assets(data).list("tiles/player/hair")); }
 
+void add_belongings(PlayerChange& change, const PlayerRecord& winner, const Winnings& winnings) {
+    change.gold = winnings.gold;
+    // A hostile leader may name loot without end.
+    if (winner.size() + written_size(winnings.loot) > LARGEST_RECORD) return;
+    for (const json::value& item : winnings.loot) change.items.push_back({item.as_object(), 1});
+}
+
 } // namespace
 
 GameServer::GameServer(ServerSettings chosen, ServerFolders places, Loop loop, Moment now)
@@ -73,16 +80,20 @@ void GameServer::put_in_order(PlayerRecord& player, Moment now) {
     if (!fights.is_fighting(player.name())) stand_up(player);
 }
 
+void GameServer::confirm_winnings(PlayerRecord& player, bool with_belongings) {
+    const auto entry = unreported_winnings.extract(player.name());
+    if (!entry || with_belongings) return;
+    PlayerChange change;
+    add_belongings(change, player, entry.mapped());
+    apply_change(*this, player, std::move(change));
+}
+
 void GameServer::hand_out_winnings(PlayerRecord& player) {
     const auto entry = unreported_winnings.extract(player.name());
     if (!entry) return;
     const Winnings& winnings = entry.mapped();
     PlayerChange change = change_by_exp(player, winnings.exp, random);
-    change.gold = winnings.gold;
-    // A hostile leader may name loot without end.
-    if (player.size() + written_size(winnings.loot) <= LARGEST_RECORD) {
-        for (const json::value& item : winnings.loot) change.items.push_back({item.as_object(), 1});
-    }
+    add_belongings(change, player, winnings);
     apply_change(*this, player, std::move(change));
     log_line("[VICTORY] {} went before he could report his share: exp={} gold={} loot={}", player.name(), winnings.exp,
              winnings.gold, winnings.loot.size());

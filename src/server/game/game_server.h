@@ -81,6 +81,8 @@ public:
     void put_in_order(PlayerRecord& player, Moment now);
     // The last save of somebody who goes, with the time that he has played and what he has just won.
     void put_away(PlayerRecord& player, Moment now);
+    // His report of a victory has come. When it brought only the experience, he gets the rest once more.
+    void confirm_winnings(PlayerRecord& player, bool with_belongings);
     // Hands the store the records whose time has come.
     void save_changed(Tick now);
     // Changes a character whether he is online or not. `change` may come later, and gets nobody when there is no such

@@ -1,5 +1,6 @@
 #include "server/game/numbered_change.h"
 
+#include "base/log.h"
 #include "server/game/character_news.h"
 #include "server/game/game_server.h"
 
@@ -16,6 +17,19 @@ void apply_change(GameServer& server, PlayerRecord& player, PlayerChange change,
     const PlayerChange& sent = session->changes.add(std::move(change));
     server.outbox.send(*session, to_packet(sent));
     if (onlookers == Onlookers::told) tell_of(server, player, sent.set, false);
+}
+
+bool catch_up(GameServer& server, PlayerRecord& player, json::object& report) {
+    Session* session = server.sessions.find(player.session);
+    const auto seen = find_int(report, "changes_seen");
+    if (!session || !seen) return true;
+    session->changes.confirm(*seen);
+    if (!session->changes.fit(report)) {
+        log_line("[CHANGE][UNDO] {} has used what he no longer had: he gets his gold, bag and gear anew",
+                 player.name());
+        apply_change(server, player, all_belongings_of(player.fields()));
+    }
+    return session->changes.catch_up(report);
 }
 
 } // namespace qm

@@ -8,16 +8,16 @@
 #include "base/text.h"
 #include "characters/stored_bag.h"
 #include "server/game/numbered_change.h"
-#include "server/handlers/chat.h"
 #include "server/handlers/request.h"
 #include "server/handlers/settlement.h"
+#include "server/handlers/trade_news.h"
 
 namespace qm {
 namespace {
 
 constexpr std::int64_t SHORTEST_S = 30, USUAL_S = 600, LONGEST_S = 24 * 60 * 60;
 constexpr std::size_t LONGEST_ITEM_ID = 100, AUCTION_ID_DIGITS = 12;
-constexpr std::int64_t LISTING_SHOWS_MS = 9000;
+constexpr std::ptrdiff_t MOST_LISTINGS = 20; // of one player
 
 struct Refusal : std::runtime_error {
     using std::runtime_error::runtime_error;
@@ -80,6 +80,9 @@ Listing read_listing(const Request& request) {
     do {
         listing.auction_id = new_uuid().substr(0, AUCTION_ID_DIGITS);
     } while (request.server.auctions.find(listing.auction_id));
+    if (request.server.auctions.listings_of(request.id()) >= MOST_LISTINGS) {
+        throw Refusal(fmt::format("You have {} listings already.", MOST_LISTINGS));
+    }
     if (!request.server.auctions.has_room_for(listing)) throw Refusal("The auction house is full.");
     return listing;
 }
@@ -92,9 +95,7 @@ void list_item(const Request& request) {
         server.store.save(request.player, request.now.tick);
         server.auctions.keep(listing);
     });
-    const std::string news = fmt::format("{} listed {}x {} starting at {} gil", listing.seller_id, listing.quantity,
-                                         listing.item_id, listing.starting_bid);
-    server.outbox.broadcast(announcement(news, LISTING_SHOWS_MS));
+    announce_listing(server, request.player, listing, request.now);
     tell_success(server, request.session.id, listing.to_public_dict());
 }
 
@@ -121,8 +122,7 @@ Listing with_bid(const AuctionHouse& house, const Bid& bid, const PlayerRecord& 
     if (found->current_bidder == bidder.name()) throw Refusal("you are already the highest bidder");
 
     Listing listing = *found;
-    listing.current_bid = found->bid_for(bid.offer);
-    listing.current_bidder = bidder.name();
+    listing.take_bid(bidder.name(), found->bid_for(bid.offer));
     must_have(listing.current_bid);
     if (!has_room_for(bidder, listing)) throw Refusal("Your bag is too full for that.");
     return listing;
@@ -132,7 +132,7 @@ Listing with_bid(const AuctionHouse& house, const Bid& bid, const PlayerRecord& 
 void buy_out(GameServer& server, const Bid& bid, Fetched seller, Fetched buyer) {
     if (!seller.record || !buyer.record) throw Refusal("That listing can't be bought right now.");
     const Listing listing = with_bid(server.auctions, bid, *buyer.record);
-    sell(server, listing, *seller.record, *buyer.record, HowSold::buyout);
+    sell(server, listing, *seller.record, *buyer.record, HowSold::buyout, bid.now);
     tell_success(server, bid.asker, listing.to_public_dict("sold"));
 }
 

@@ -12,8 +12,8 @@ constexpr std::size_t BRIEF_ENTRY = 600; // none is longer
 constexpr std::string_view END = "]}\n";
 
 // Whoever plays has heard of everybody when he or they came, and of all that has changed since. The login form hears
-// nothing, and sees only the town. A client drops a line that is too long, and would know nobody: so a player is told in
-// full only while there is room left to name all after him.
+// nothing, and sees only the town. A client drops a line that is too long, and would know nobody: so a player is told
+// in full only while there is room left to name all after him.
 std::string player_list(const GameServer& server, std::string_view asker) {
     std::string line = R"({"type":"player_list","players":[)";
     const auto fits = [&](std::size_t more) { return line.size() + more + END.size() < MAX_LINE_BYTES; };

@@ -11,6 +11,7 @@
 #include "rules/status.h"
 #include "server/common/map_names.h"
 #include "server/game/character_news.h"
+#include "server/game/numbered_change.h"
 #include "server/handlers/chat.h"
 #include "server/handlers/movement.h"
 #include "server/handlers/request.h"
@@ -33,6 +34,7 @@ struct Report {
     bool hair_chosen = false; // by the player, not by a client that knows no better
     bool may_move = false;    // on the same map, where steps come as "move"
     bool respec = false;
+    bool brings_belongings = true; // else his gold, bag and gear are those of the record
     std::int64_t epoch = 0;
 
     const json::value* find(std::string_view key) const { return data.if_contains(key); } // also null
@@ -79,7 +81,7 @@ Report read_report(const Request& request) {
     if (const json::object* data = find_object(request.packet, "data")) report.data = *data;
     note_claim(request, report.data);
     keep_what_can_be(request, report.data);
-    request.session.changes.catch_up(report.data);
+    report.brings_belongings = catch_up(request.server, request.player, report.data);
     if (request.server.respec_locks.locked(request.id(), request.now.tick)) drop_locked_fields(request, report.data);
     if (request.server.fights.is_fighting(request.id())) {
         // These two are the fight's. The others still hear of them, as the record has them.
@@ -378,7 +380,7 @@ void handle_player_update(const Request& request) {
 
     const Update update = take_progress(request, report);
     // From the start of a fight on, only the report of its victory brings both.
-    if (report.find("exp") && report.find("inventory")) server.unreported_winnings.erase(request.id());
+    if (report.find("exp") && report.find("inventory")) server.confirm_winnings(player, report.brings_belongings);
     const Tile stood{player.x(), player.y()};
     if (travels || (report.may_move && !report.progress_only)) {
         server.players.go_to_map(player, map, int_or(report.data, "x", player.x()),

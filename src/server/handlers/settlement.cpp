@@ -6,12 +6,9 @@
 #include "characters/stored_bag.h"
 #include "server/game/game_server.h"
 #include "server/game/numbered_change.h"
-#include "server/handlers/chat.h"
 
 namespace qm {
 namespace {
-
-constexpr std::int64_t SALE_SHOWS_MS = 6000;
 
 bool is_online(const GameServer& server, const PlayerRecord& player) { return server.players.find(player.name()); }
 
@@ -43,15 +40,16 @@ void pay_out(GameServer& server, const Listing& listing, PlayerRecord& seller) {
 }
 
 // A bid holds no gold back, so only now does it show whether the winner has it.
-void settle(GameServer& server, const Listing& listing, Fetched seller, Fetched bidder) {
+void settle(GameServer& server, Listing listing, Fetched seller, Fetched bidder, Moment now) {
     if (!seller.record || bidder.unreadable) {
         return log_line("[AUCTION][TICK][WARN] listing {} waits for the record of {}", listing.auction_id,
                         seller.record ? listing.current_bidder : listing.seller_id);
     }
     PlayerRecord* buyer = bidder.record;
     if (buyer && buyer->whole("gold") >= listing.current_bid && has_room_for(*buyer, listing)) {
-        return sell(server, listing, *seller.record, *buyer, HowSold::in_time);
+        return sell(server, listing, *seller.record, *buyer, HowSold::in_time, now);
     }
+    if (listing.drop_highest_bid()) return server.auctions.keep(std::move(listing));
     hand_over(server, listing, *seller.record, 0);
     server.auctions.remove(listing.auction_id);
 }
@@ -74,7 +72,7 @@ void settle_next(GameServer& server, const std::shared_ptr<Round>& round, Moment
     round->ids.pop_back();
     server.change_players(listing.seller_id, listing.current_bidder, now,
                           [&server, round, listing, now](Fetched seller, Fetched bidder) {
-                              guarded("[AUCTION][TICK][WARN]", [&] { settle(server, listing, seller, bidder); });
+                              guarded("[AUCTION][TICK][WARN]", [&] { settle(server, listing, seller, bidder, now); });
                               server.later([&server, round, now] { settle_next(server, round, now); });
                           });
 }
@@ -96,14 +94,12 @@ bool has_room_for(const PlayerRecord& buyer, const Listing& listing) {
     return buyer.size() + written_size(listing.item) <= LARGEST_RECORD;
 }
 
-void sell(GameServer& server, const Listing& listing, PlayerRecord& seller, PlayerRecord& buyer, HowSold how) {
+void sell(GameServer& server, const Listing& listing, PlayerRecord& seller, PlayerRecord& buyer, HowSold how,
+          Moment now) {
     hand_over(server, listing, buyer, listing.current_bid);
     pay_out(server, listing, seller);
     push_gold(server, buyer);
-    const std::string news =
-        fmt::format("{}x {} sold for {} gil{} to {}", listing.quantity, listing.item_id, listing.current_bid,
-                    how == HowSold::buyout ? " (buyout)" : "", listing.current_bidder);
-    server.outbox.broadcast(announcement(news, SALE_SHOWS_MS));
+    announce_sale(server, buyer, listing, how, now);
     server.auctions.remove(listing.auction_id);
 }
 

@@ -2,6 +2,7 @@
 #pragma once
 
 #include "server/common/moment.h"
+#include "server/handlers/trade_news.h"
 
 namespace qm {
 
@@ -9,14 +10,15 @@ class GameServer;
 class PlayerRecord;
 struct Listing;
 
-// Ends the listings whose time is up. One that concerns a character who can't be read waits for the next call.
+// Ends the listings whose time is up. One that concerns a character who can't be read waits for the next call, and so
+// does one whose highest bidder can't pay: then the bid before his counts.
 void update_auctions(GameServer& server, Moment now);
 
 // Whether the purchase would leave his record small enough to be told to others.
 bool has_room_for(const PlayerRecord& buyer, const Listing& listing);
 
-enum class HowSold { in_time, buyout };
 // At the listing's current bid, which the buyer must have. Call it within `GameServer::change_players`.
-void sell(GameServer& server, const Listing& listing, PlayerRecord& seller, PlayerRecord& buyer, HowSold how);
+void sell(GameServer& server, const Listing& listing, PlayerRecord& seller, PlayerRecord& buyer, HowSold how,
+          Moment now);
 
 } // namespace qm

@@ -1,6 +1,18 @@
 #include "server/lines/unconfirmed_changes.h"
 
+#include <algorithm>
+
 namespace qm {
+namespace {
+
+// Fields that the snapshot doesn't have stay away.
+void change_fields(json::object& snapshot, const PlayerChange& change) {
+    for (auto& field : fields_after(change, snapshot)) {
+        if (json::value* value = snapshot.if_contains(field.key())) *value = std::move(field.value());
+    }
+}
+
+} // namespace
 
 const PlayerChange& UnconfirmedChanges::add(PlayerChange change) {
     if (changes_.size() == MOST) changes_.pop_front();
@@ -8,16 +20,36 @@ const PlayerChange& UnconfirmedChanges::add(PlayerChange change) {
     return changes_.emplace_back(std::move(change));
 }
 
-void UnconfirmedChanges::catch_up(json::object& report) {
-    const json::value* told = find(report, "changes_seen");
-    const auto seen = told ? as_int(*told) : std::nullopt;
-    if (!seen) return;
-    while (!changes_.empty() && changes_.front().n <= *seen) changes_.pop_front();
-    for (const PlayerChange& change : changes_) {
-        for (auto& field : fields_after(change, report)) {
-            if (json::value* reported = report.if_contains(field.key())) *reported = std::move(field.value());
-        }
+void UnconfirmedChanges::confirm(std::int64_t n) {
+    while (!changes_.empty() && changes_.front().n <= n) changes_.pop_front();
+    if (!replace_belongings()) claimed_.clear();
+}
+
+bool UnconfirmedChanges::replace_belongings() const {
+    return std::any_of(changes_.begin(), changes_.end(), replaces_belongings);
+}
+
+bool UnconfirmedChanges::fit(const json::object& report) const {
+    if (changes_.empty() || replace_belongings()) return true;
+    json::object trial = report;
+    return std::all_of(changes_.begin(), changes_.end(), [&](const PlayerChange& change) {
+        const bool fits = has_what_it_takes(trial, change);
+        if (fits) change_fields(trial, change);
+        return fits;
+    });
+}
+
+bool UnconfirmedChanges::catch_up(json::object& report) {
+    if (changes_.empty()) return true;
+    const bool replaced = replace_belongings();
+    if (replaced) {
+        for (const auto& [key, value] : all_belongings_of(report).set) claimed_[key] = value;
     }
+    json::object known = report;
+    for (const auto& [key, value] : claimed_) known[key] = value;
+    for (const PlayerChange& change : changes_) change_fields(known, change);
+    for (auto& field : report) field.value() = std::move(known.at(field.key()));
+    return !replaced;
 }
 
 } // namespace qm

@@ -13,16 +13,26 @@ class UnconfirmedChanges {
 public:
     // Gives the change its number.
     const PlayerChange& add(PlayerChange change);
-    // Does to the fields of a report what its sender has been told since: all after its "changes_seen". A report
-    // without that key stays as it is.
-    void catch_up(json::object& report);
+    // A report knew of this one, and of all before it.
+    void confirm(std::int64_t n);
+
+    // Whether these changes can be done to what he owns by this report. They can't when he has meanwhile worn, sold,
+    // used up or spent what one of them takes.
+    bool fit(const json::object& report) const;
+    // Does them to the fields of the report. False when one of them has replaced all that he owns by it.
+    bool catch_up(json::object& report);
 
 private:
     // Somebody who only watches his sales confirms nothing. No report is older than so many changes.
-    static constexpr std::size_t MOST = 1'000;
+    static constexpr std::size_t MOST = 100;
+
+    bool replace_belongings() const;
 
     std::deque<PlayerChange> changes_; // the oldest first
     std::int64_t last_ = 0;
+    // What he owns by his own account, while he hasn't heard yet that all of it was replaced. The stats in his reports
+    // have the bonus of that gear.
+    json::object claimed_;
 };
 
 } // namespace qm

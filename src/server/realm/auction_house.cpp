@@ -6,23 +6,31 @@ namespace qm {
 namespace {
 
 constexpr std::size_t LARGEST_SNAPSHOT = 1'000'000;
-constexpr std::string_view BEFORE_LIST = R"({"type":"auction_snapshot","auctions":)", AFTER_LIST = "}\n";
+constexpr std::string_view BEFORE_LIST = R"({"type":"auction_snapshot","auctions":[)", AFTER_LIST = "]}\n";
 constexpr auto PERMISSIONS = fs::perms::owner_read | fs::perms::owner_write | fs::perms::group_read;
 
 std::string text_of(const Listing& listing) { return write_json(listing.to_public_dict()); }
 
+void append(std::string& list, std::string_view element) {
+    if (list.back() != '[') list += ',';
+    list += element;
+}
+
 } // namespace
+
+AuctionHouse::Entry::Entry(Listing one)
+    : listing(std::move(one)), shown(text_of(listing)), stored(write_json(listing.to_stored_dict())) {}
 
 AuctionHouse::AuctionHouse(fs::path file, JsonFiles& files) : file_(std::move(file)), files_(files) {
     const auto stored = read_json_file(file_);
     if (!stored) return;
     if (!stored->is_array()) throw JsonError(file_.string() + " is damaged: it is no list");
     for (const json::value& entry : stored->get_array()) {
-        const auto listing = entry.is_object() ? Listing::from_public_dict(entry.get_object()) : std::nullopt;
+        const auto listing = entry.is_object() ? Listing::from_stored_dict(entry.get_object()) : std::nullopt;
         if (!listing || find(listing->auction_id)) {
             throw JsonError(file_.string() + " is damaged at listing " + std::to_string(entries_.size() + 1));
         }
-        entries_.push_back({*listing, text_of(*listing)});
+        entries_.emplace_back(*listing);
     }
 }
 
@@ -45,11 +53,20 @@ bool AuctionHouse::has_room_for(const Listing& listing) const {
     return snapshot().line.size() + 1 + text_of(listing).size() <= LARGEST_SNAPSHOT;
 }
 
+std::ptrdiff_t AuctionHouse::listings_of(std::string_view seller) const {
+    return std::count_if(entries_.begin(), entries_.end(),
+                         [&](const Entry& entry) { return entry.listing.seller_id == seller; });
+}
+
 void AuctionHouse::keep(Listing listing) {
     const auto index = static_cast<std::size_t>(place_of(listing.auction_id) - entries_.cbegin());
-    Entry& entry = index < entries_.size() ? entries_[index] : entries_.emplace_back();
-    entry.text = text_of(listing);
-    entry.listing = std::move(listing);
+    Entry entry(std::move(listing));
+    if (index < entries_.size()) {
+        entry.ended = entries_[index].ended;
+        entries_[index] = std::move(entry);
+    } else {
+        entries_.push_back(std::move(entry));
+    }
     changed();
 }
 
@@ -78,24 +95,19 @@ std::vector<std::string> AuctionHouse::ended() const {
 }
 
 const EncodedPacket& AuctionHouse::snapshot() const {
-    if (!snapshot_) snapshot_.emplace(std::string(BEFORE_LIST).append(as_list(false)).append(AFTER_LIST), false);
-    return *snapshot_;
-}
-
-std::string AuctionHouse::as_list(bool with_ended) const {
-    std::string list = "[";
+    if (snapshot_) return *snapshot_;
+    std::string line(BEFORE_LIST);
     for (const Entry& entry : entries_) {
-        if (entry.ended && !with_ended) continue;
-        if (list.size() > 1) list += ',';
-        list += entry.text;
+        if (!entry.ended) append(line, entry.shown);
     }
-    list += ']';
-    return list;
+    return snapshot_.emplace(line.append(AFTER_LIST), false);
 }
 
 void AuctionHouse::changed() {
     snapshot_.reset();
-    files_.write(file_, as_list(true), PERMISSIONS);
+    std::string list = "[";
+    for (const Entry& entry : entries_) append(list, entry.stored);
+    files_.write(file_, list + "]", PERMISSIONS);
 }
 
 } // namespace qm

@@ -26,6 +26,8 @@ public:
 
     // All listings travel in one line, which a client must be able to read.
     bool has_room_for(const Listing& listing) const;
+    // Also those that wait for their settlement.
+    std::ptrdiff_t listings_of(std::string_view seller) const;
     // A new listing, or one with a new bid. Both write the file.
     void keep(Listing listing);
     void remove(std::string_view auction_id);
@@ -42,12 +44,12 @@ public:
 
 private:
     struct Entry {
+        explicit Entry(Listing listing);
         Listing listing;
-        std::string text; // its public form
+        std::string shown, stored; // as everybody hears of it, and as it rests
         bool ended = false;
     };
     std::vector<Entry>::const_iterator place_of(std::string_view auction_id) const;
-    std::string as_list(bool with_ended) const;
     void changed();
 
     fs::path file_;

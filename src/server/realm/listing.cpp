@@ -11,6 +11,7 @@ namespace {
 
 constexpr double LEAST_RAISE = 1.1;
 constexpr std::int64_t FEE_IS_ONE_IN = 50;
+constexpr std::size_t MOST_OUTBID = 20;
 
 } // namespace
 
@@ -19,6 +20,23 @@ std::int64_t Listing::bid_for(std::int64_t offer) const {
     const auto base = static_cast<double>(current_bid > 0 ? current_bid : starting_bid);
     const std::int64_t bid = std::max({offer, starting_bid, static_cast<std::int64_t>(std::ceil(base * LEAST_RAISE))});
     return std::min(bid, buyout.value_or(bid));
+}
+
+void Listing::take_bid(const std::string& bidder, std::int64_t amount) {
+    if (!current_bidder.empty()) outbid.push_back({current_bidder, current_bid});
+    // However often somebody bids, he takes nobody else's place.
+    std::erase_if(outbid, [&](const Bid& earlier) { return earlier.bidder == bidder; });
+    if (outbid.size() > MOST_OUTBID) outbid.erase(outbid.begin());
+    current_bidder = bidder;
+    current_bid = amount;
+}
+
+bool Listing::drop_highest_bid() {
+    if (outbid.empty()) return false;
+    current_bidder = std::move(outbid.back().bidder);
+    current_bid = outbid.back().amount;
+    outbid.pop_back();
+    return true;
 }
 
 std::int64_t Listing::payout() const { return current_bid - current_bid / FEE_IS_ONE_IN; }
@@ -38,7 +56,15 @@ json::object Listing::to_public_dict(std::string_view status) const {
             {"item_payload", item}};
 }
 
-std::optional<Listing> Listing::from_public_dict(const json::object& object) {
+json::object Listing::to_stored_dict() const {
+    json::object stored = to_public_dict();
+    if (outbid.empty()) return stored;
+    json::array& bids = stored["outbid"].emplace_array();
+    for (const Bid& bid : outbid) bids.push_back({{"bidder", bid.bidder}, {"amount", bid.amount}});
+    return stored;
+}
+
+std::optional<Listing> Listing::from_stored_dict(const json::object& object) {
     Listing listing;
     listing.auction_id = text_or(object, "auction_id", "");
     listing.seller_id = text_or(object, "seller_id", "");
@@ -51,10 +77,19 @@ std::optional<Listing> Listing::from_public_dict(const json::object& object) {
     listing.ends_at = real_or(object, "ends_at", 0);
     listing.current_bid = int_or(object, "current_bid", 0);
     listing.current_bidder = text_or(object, "current_bidder", "");
+    if (const json::array* bids = find_array(object, "outbid")) {
+        for (const json::value& entry : *bids) {
+            if (!entry.is_object()) return std::nullopt;
+            listing.outbid.push_back(
+                {text_or(entry.get_object(), "bidder", ""), int_or(entry.get_object(), "amount", 0)});
+        }
+    }
 
     const bool named = !listing.auction_id.empty() && !listing.seller_id.empty() && !listing.item_id.empty();
     const bool priced = listing.starting_bid > 0 && listing.buyout.value_or(INT64_MAX) >= listing.starting_bid &&
-                        (listing.current_bid > 0) != listing.current_bidder.empty();
+                        (listing.current_bid > 0) != listing.current_bidder.empty() &&
+                        std::all_of(listing.outbid.begin(), listing.outbid.end(),
+                                    [](const Bid& bid) { return bid.amount > 0 && !bid.bidder.empty(); });
     if (!named || !priced || listing.quantity <= 0) return std::nullopt;
     return listing;
 }

@@ -3,6 +3,8 @@
 #include <cstdint>
 #include <optional>
 #include <string>
+#include <string_view>
+#include <vector>
 
 #include "base/json.h"
 
@@ -19,16 +21,28 @@ struct Listing {
     double ends_at = 0; // seconds since 1970
     std::int64_t current_bid = 0;
     std::string current_bidder; // empty before the first bid
+    // Those who were outbid, the highest last, each with his last bid. A bid holds no gold back: when the highest
+    // bidder has none at the end, the one before him buys.
+    struct Bid {
+        std::string bidder;
+        std::int64_t amount = 0;
+    };
+    std::vector<Bid> outbid;
 
     // What an offer comes to: at least a tenth more than the last one, and at most the buyout.
     std::int64_t bid_for(std::int64_t offer) const;
+    void take_bid(const std::string& bidder, std::int64_t amount);
+    // The one before it is the highest now; false when there is none.
+    bool drop_highest_bid();
     // What the seller gets of the price.
     std::int64_t payout() const;
 
-    // In this form it travels and rests.
+    // In this form it travels.
     json::object to_public_dict(std::string_view status = "active") const;
+    // In this form it rests: who was outbid is nobody's business.
+    json::object to_stored_dict() const;
     // Nothing when it is no listing that could ever be settled.
-    static std::optional<Listing> from_public_dict(const json::object& object);
+    static std::optional<Listing> from_stored_dict(const json::object& object);
 };
 
 } // namespace qm

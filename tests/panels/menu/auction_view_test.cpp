@@ -127,20 +127,19 @@ TEST(AuctionView, AListingThatIsNotHeardOrRefusedCostsNothing) {
     EXPECT_EQ(potions_of(ann), 5);
 }
 
-TEST(AuctionView, WhatIsOnItsWayThereCantBeDrunkMeanwhile) {
+TEST(AuctionView, TheMenuGoesOnWhileAListingIsOnItsWay) {
     Playground ground;
     Guest& ann = trader(ground, "Ann", 1);
     ann.press(Key('x'));
     begin_draft(ann);
     ann.delay = 300ms;
     ann.press(Key('l'));
-    ann.click("INVENTORY");
-    for (const Key key : {Key::escape, Key::down, Key::enter, Key::enter}) ann.press(key);
+    ann.press(Key::escape);
+    EXPECT_FALSE(ann.shows("AUCTION HOUSE"));
+    ann.click("AUCTION");
     ground.pass(2s);
     EXPECT_TRUE(ann.shows("AUCTION HOUSE") && ann.shows("1x Potion"));
     EXPECT_EQ(potions_of(ann), 0);
-    ann.press(Key::escape);
-    EXPECT_FALSE(ann.shows("AUCTION HOUSE")) << "once it is answered she may go on";
 }
 
 TEST(AuctionView, TheWheelReachesThePricesBetweenTwoPixels) {

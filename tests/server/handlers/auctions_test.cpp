@@ -43,7 +43,6 @@ struct Auctions : testing::Test {
 TEST_F(Auctions, TheHighestBidderBuysWhatWasTakenFromTheBag) {
     const std::string id = lists({{"item_payload", {{"name", "Crown"}}}, {"rarity", "epic"}, {"duration_sec", 5}});
     EXPECT_EQ(wealth("Ann"), Wealth(500, 3));
-    EXPECT_EQ(cid.last("announce").at("message"), "Ann listed 2x odd_ring starting at 100 gil");
     const json::value listing = cid.last("auction_snapshot").at("auctions").at(0);
     EXPECT_EQ(listing.at("item_payload"), RING);
     EXPECT_EQ(listing.at("rarity"), "rare");
@@ -54,7 +53,6 @@ TEST_F(Auctions, TheHighestBidderBuysWhatWasTakenFromTheBag) {
     bob.says(bid(id, 112));
     bob.leaves();
     pass(6s);
-    EXPECT_EQ(cid.last("announce").at("message"), "2x odd_ring sold for 123 gil to Bob");
     EXPECT_TRUE(cid.last("auction_snapshot").at("auctions").as_array().empty());
     EXPECT_EQ(wealth("Ann"), Wealth(621, 3));
     EXPECT_EQ(wealth("Bob"), Wealth(377, 2));
@@ -127,6 +125,67 @@ TEST_F(Auctions, WhoCannotPayBuysNothing) {
     EXPECT_EQ(wealth("Bob"), Wealth(399, 0));
     EXPECT_TRUE(ann.heard("announce").empty());
     EXPECT_FALSE(fs::exists(file_of("Cid")));
+}
+
+TEST_F(Auctions, WhenTheHighestBiddersCantPayTheNextOneBuys) {
+    const std::string id = lists({{"duration_sec", 30}});
+    Seat& dan = table.join("Dan");
+    for (Seat* bidder : {&cid, &bob, &dan}) bidder->says(bid(id, 1));
+    bob.says(bid(id, 450));
+    EXPECT_FALSE(contains(table.server->auctions.snapshot().line, "Cid")) << "who was outbid is nobody's business";
+    bob.says({{"type", "player_update"}, {"data", json::object{{"gold", 449}}}});
+    dan.says({{"type", "player_update"}, {"data", json::object{{"gold", 10}}}});
+    pass(1s);
+    table.start();
+    pass(31s);
+    for (int bidders = 0; bidders < 3; ++bidders) pass(6s);
+    EXPECT_EQ(wealth("Ann"), Wealth(609, 3));
+    EXPECT_EQ(wealth("Bob"), Wealth(449, 0));
+    EXPECT_EQ(wealth("Cid"), Wealth(389, 2));
+    EXPECT_EQ(stored_listings(), 0U);
+}
+
+TEST_F(Auctions, NobodyTakesMoreThanHisPlaces) {
+    ann.record().set("inventory", json::array{json::object{{"item", RING}, {"quantity", 50}}});
+    for (int listing = 0; listing < 20; ++listing) lists({{"quantity", 1}});
+    ann.says(offer({{"quantity", 1}}));
+    EXPECT_EQ(ann.last("auction_error")["message"], "You have 20 listings already.");
+    EXPECT_EQ(wealth("Ann"), Wealth(500, 30));
+
+    // Neither does a bidder who outbids himself from two accounts.
+    const json::value on_show = parse_json(table.server->auctions.snapshot().line);
+    const std::string id = as_text(on_show.at("auctions").at(0).at("auction_id")).value();
+    for (Seat* one : {&ann, &bob}) one->record().set("gold", 1'000'000);
+    cid.says(bid(id, 1));
+    for (int round = 0; round < 15; ++round) {
+        for (Seat* one : {&ann, &bob}) one->says(bid(id, 1));
+    }
+    EXPECT_EQ(table.server->auctions.find(id)->outbid.front().bidder, "Cid");
+}
+
+TEST_F(Auctions, BannersNameThingsOfTheGameOnceAMinuteForEach) {
+    const auto news = [this] {
+        std::vector<std::string> lines;
+        for (const json::object& banner : cid.heard("announce")) lines.push_back(text_or(banner, "message", ""));
+        cid.clear();
+        return lines;
+    };
+    lists();
+    EXPECT_THAT(news(), testing::IsEmpty()) << "the name is her own";
+    const json::object ore{{"item_id", "iron_ore"}, {"quantity", 1}, {"buyout", 100}};
+    ann.record().set("inventory", json::array{json::object{{"item", "Iron Ore"}, {"quantity", 9}}});
+    const std::string id = lists(ore);
+    lists(ore);
+    EXPECT_THAT(news(), testing::ElementsAre("Ann listed 1x Iron Ore starting at 100 gil"));
+    bob.says(bid(id, 100));
+    EXPECT_THAT(news(), testing::ElementsAre("1x Iron Ore sold for 100 gil (buyout) to Bob"));
+    table.now = table.now + 60s;
+    ann.record().set("muted", true);
+    lists(ore);
+    EXPECT_THAT(news(), testing::IsEmpty());
+    ann.record().set("muted", false);
+    lists(ore);
+    EXPECT_THAT(news(), testing::SizeIs(1));
 }
 
 TEST_F(Auctions, ASaleWaitsOverARestartForARecordThatIsCutInHalf) {

@@ -52,6 +52,72 @@ TEST_F(NumberedChange, AReportThatCrossesItDoesNotUndoIt) {
     EXPECT_EQ(ann.record().whole("level"), 4);
 }
 
+// A helm that she wears while it is sold.
+struct WornMeanwhile : NumberedChange {
+    void sell_it() {
+        reports({{"changes_seen", 99}, {"gold", 500}, {"inventory", json::array{stack}}, {"stats", bare}});
+        change({.gold = -400, .items = {{helm, -1}}});
+    }
+    void expect_sold(std::string_view how) {
+        const PlayerRecord& record = ann.record();
+        EXPECT_EQ(record.whole("gold"), 100) << how;
+        EXPECT_TRUE(record.find("inventory")->as_array().empty()) << how;
+        EXPECT_FALSE(record.find("helmet")) << how;
+        EXPECT_EQ(record.find("stats")->at("DEF"), 5) << how;
+    }
+
+    const json::object helm = item_or_stub("Iron Helm"), stack{{"item", helm}, {"quantity", 1}};
+    const json::object stats{{"STR", 5}, {"DEF", 7}}, bare{{"STR", 5}, {"DEF", 5}};
+};
+
+TEST_F(WornMeanwhile, NoReportBringsBackWhatWasTaken) {
+    const json::array none;
+    // Each is told in one report or in several, and all of them left before she heard.
+    const std::pair<const char*, std::vector<json::object>> cases[] = {
+        {"worn", {{{"inventory", none}, {"helmet", helm}, {"stats", stats}}}},
+        {"worn and taken off",
+         {{{"inventory", none}, {"helmet", helm}, {"stats", stats}},
+          {{"inventory", {stack}}, {"helmet", nullptr}, {"stats", bare}}}},
+        {"first the bag", {{{"inventory", none}}, {{"helmet", helm}, {"stats", stats}}}},
+        {"first the gear", {{{"helmet", helm}, {"stats", stats}}, {{"inventory", none}}}},
+        {"sold in a shop", {{{"inventory", none}, {"gold", 570}}, {{"gold", 550}}}},
+        {"the gold is spent", {{{"inventory", {stack, "Rope"}}, {"gold", 399}}}},
+    };
+    for (const auto& [how, told] : cases) {
+        sell_it();
+        for (json::object report : told) {
+            report["changes_seen"] = 0;
+            reports(std::move(report));
+        }
+        expect_sold(how);
+        const json::object set = ann.last("player_change").at("set").as_object();
+        EXPECT_EQ(set.at("gold"), 100) << how;
+        EXPECT_TRUE(set.at("inventory").as_array().empty() && set.at("helmet").is_null()) << how;
+    }
+}
+
+TEST_F(WornMeanwhile, WhatSheHasLearntCountsAndHerSpoilsComeOnceMore) {
+    sell_it();
+    const json::object rope{{"name", "Rope"}, {"type", "material"}, {"effect", 0}};
+    table.server->unreported_winnings["Ann"] = {.exp = 40, .gold = 9, .loot = {rope}};
+    reports({{"changes_seen", 0}, {"inventory", json::array()}, {"helmet", helm}, {"stats", stats}});
+    // The victory, with a new level that has made her stronger.
+    reports({{"changes_seen", 0},
+             {"level", 2},
+             {"exp", 3},
+             {"gold", 509},
+             {"helmet", helm},
+             {"inventory", {json::object{{"item", rope}, {"quantity", 1}}}},
+             {"stats", {{"STR", 6}, {"DEF", 8}}}});
+    const PlayerRecord& record = ann.record();
+    EXPECT_EQ(record.whole("level"), 2);
+    EXPECT_EQ(record.find("stats")->at("STR"), 6);
+    EXPECT_EQ(record.find("stats")->at("DEF"), 6);
+    EXPECT_EQ(record.whole("gold"), 109);
+    EXPECT_EQ(count_in_bag(record.find("inventory")->as_array(), "Rope"), 1);
+    EXPECT_EQ(ann.last("player_change").at("gold"), 9);
+}
+
 TEST_F(NumberedChange, TheOthersHearOnlyWhatShows) {
     change({.gold = 5});
     EXPECT_TRUE(bob.heard().empty());

@@ -1,0 +1,39 @@
+#include "server/handlers/trade_news.h"
+
+#include <fmt/format.h>
+
+#include "model/item_catalogue.h"
+#include "server/game/game_server.h"
+#include "server/handlers/chat.h"
+
+namespace qm {
+namespace {
+
+constexpr std::int64_t LISTING_SHOWS_MS = 9000, SALE_SHOWS_MS = 6000;
+
+// The thing by its own name, and nothing when there may be no banner.
+const Item* item_for_banner(GameServer& server, const PlayerRecord& trader, const Listing& listing, Moment now) {
+    const Item* item = find_item(listing.item_id);
+    if (!item || trader.flag("muted") || server.budgets.banners.spend(trader.name(), now.tick) > 0ms) return nullptr;
+    return item;
+}
+
+} // namespace
+
+void announce_listing(GameServer& server, const PlayerRecord& seller, const Listing& listing, Moment now) {
+    const Item* item = item_for_banner(server, seller, listing, now);
+    if (!item) return;
+    const std::string news = fmt::format("{} listed {}x {} starting at {} gil", seller.name(), listing.quantity,
+                                         item->name, listing.starting_bid);
+    server.outbox.broadcast(announcement(news, LISTING_SHOWS_MS));
+}
+
+void announce_sale(GameServer& server, const PlayerRecord& buyer, const Listing& listing, HowSold how, Moment now) {
+    const Item* item = item_for_banner(server, buyer, listing, now);
+    if (!item) return;
+    const std::string news = fmt::format("{}x {} sold for {} gil{} to {}", listing.quantity, item->name,
+                                         listing.current_bid, how == HowSold::buyout ? " (buyout)" : "", buyer.name());
+    server.outbox.broadcast(announcement(news, SALE_SHOWS_MS));
+}
+
+} // namespace qm
