@@ -12,6 +12,9 @@ namespace {
 constexpr std::array<std::string_view, 8> SHOWN{"level",           "jobclass",         "hp", "mp", "max_hp", "max_mp",
                                                 "chat_text_color", "chat_bubble_color"};
 
+// In bytes, as all that a client makes the server do.
+constexpr std::size_t COST_OF_A_STACK = 20;
+
 void tell_onlookers(GameServer& server, const PlayerRecord& player, const json::object& set) {
     json::object data;
     for (const auto& [key, value] : set) {
@@ -41,6 +44,10 @@ bool catch_up(GameServer& server, PlayerRecord& player, json::object& report) {
     const auto seen = find_int(report, "changes_seen");
     if (!session || !seen) return true;
     session->changes.confirm(*seen);
+    if (session->changes.count() == 0) return true;
+    // Each change goes through his whole bag, and whoever confirms none makes that dear.
+    const json::array* bag = find_array(report, "inventory");
+    if (bag) session->allowance.spend(session->changes.count() * bag->size() * COST_OF_A_STACK);
     if (!session->changes.fit(report)) {
         log_line("[CHANGE][UNDO] {} has used what he no longer had: he gets his gold, bag and gear anew",
                  player.name());
