@@ -6,7 +6,6 @@
 #include <string>
 #include <vector>
 
-#include "base/clock.h"
 #include "model/item.h"
 
 namespace qm {
@@ -31,9 +30,6 @@ struct AuctionRow {
 struct Market {
     std::vector<AuctionRow> listings; // in the server's order
     std::string message;              // how the last action ended
-    // An action waits for its answer, at most until then. Whoever used up meanwhile what he has just listed or bid
-    // would have it twice.
-    Tick answer_due{};
 
     void read_snapshot(const json::object& packet);
 };

@@ -5,6 +5,12 @@
 #include "server/game/game_server.h"
 
 namespace qm {
+namespace {
+
+// In bytes, as all that a client makes the server do.
+constexpr std::size_t COST_OF_A_STACK = 20;
+
+} // namespace
 
 void apply_change(GameServer& server, PlayerRecord& player, PlayerChange change, Onlookers onlookers) {
     json::object fields = fields_after(change, player.fields());
@@ -24,6 +30,10 @@ bool catch_up(GameServer& server, PlayerRecord& player, json::object& report) {
     const auto seen = find_int(report, "changes_seen");
     if (!session || !seen) return true;
     session->changes.confirm(*seen);
+    if (session->changes.count() == 0) return true;
+    // Each change goes through his whole bag, and whoever confirms none makes that dear.
+    const json::array* bag = find_array(report, "inventory");
+    if (bag) session->allowance.spend(session->changes.count() * bag->size() * COST_OF_A_STACK);
     if (!session->changes.fit(report)) {
         log_line("[CHANGE][UNDO] {} has used what he no longer had: he gets his gold, bag and gear anew",
                  player.name());

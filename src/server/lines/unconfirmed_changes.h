@@ -15,6 +15,7 @@ public:
     const PlayerChange& add(PlayerChange change);
     // A report knew of this one, and of all before it.
     void confirm(std::int64_t n);
+    std::size_t count() const { return changes_.size(); }
 
     // Whether these changes can be done to what he owns by this report. They can't when he has meanwhile worn, sold,
     // used up or spent what one of them takes.
