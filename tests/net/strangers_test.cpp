@@ -30,6 +30,13 @@ double cpu_ms() {
     return static_cast<double>(time.tv_sec) * 1e3 + static_cast<double>(time.tv_nsec) * 1e-6;
 }
 
+template <class Work>
+void add_time(double& ms, Work&& work) {
+    const double before = cpu_ms();
+    work();
+    ms += cpu_ms() - before;
+}
+
 std::string shortened(const std::string& line) {
     constexpr std::size_t SHOWN = 300;
     if (line.size() <= SHOWN) return line;
@@ -40,7 +47,7 @@ std::string shortened(const std::string& line) {
 class Costs {
 public:
     void note(const std::string& type, const std::string& line, double ms) {
-        Cost& dearest = costs_[type];
+        Cost& dearest = costs_[std::string(first_characters(type, 30))];
         if (ms > dearest.ms) dearest = {ms, shortened(line)};
     }
     void print(std::string_view whom) const {
@@ -86,8 +93,7 @@ public:
         pass(1s);
         record_ = seat_.record().fields();
         place_ = place();
-        lines_heard_ = 0;
-        began_ = table_.now.tick;
+        to_be_read_ = 0;
     }
 
     void play(const Deed& deed) {
@@ -99,9 +105,9 @@ public:
                 note_costs("(coming back)", line, 0, [&] { come_back(stranger); });
                 continue;
             }
-            const double before = cpu_ms();
-            const std::string type = text_or(decode_line(line, BadBytes::drop).packet, "type", "");
-            const double reading = cpu_ms() - before;
+            double reading = 0;
+            std::string type;
+            add_time(reading, [&] { type = text_or(decode_line(line, BadBytes::drop).packet, "type", ""); });
             for_server_.note("(reading any packet)", line, reading);
             note_costs(type, line, reading, [&] { stranger->writes(line); });
         }
@@ -114,12 +120,9 @@ public:
 
     // Empty while she has none.
     std::string complaint() {
-        const double seconds = std::chrono::duration<double>(table_.now.tick - began_).count();
         if (seat_.closed()) return "her line was closed";
         if (on_her_line_ > Outbox::MAX_WAITING) return "her line is too slow for what she gets";
-        if (lines_heard_ > LINES_AT_ONCE + LINES_A_SECOND * seconds) {
-            return fmt::format("she had to read {} lines in {:.0f} s", lines_heard_, seconds);
-        }
+        if (to_be_read_ > MOST_TO_READ) return "so many lines and requests that nobody can read them";
         if (!said_in_her_name_.empty()) return "somebody heard in her name: " + said_in_her_name_;
         if (!locked_out_.empty()) return "somebody can't come back: " + locked_out_;
         if (place() != place_) return "she stands elsewhere: " + place();
@@ -132,9 +135,9 @@ public:
 
 private:
     static constexpr const char *MIRA = "Mira", *PASSWORD = "which no packet names";
-    static constexpr std::size_t LINE_BYTES_A_SECOND = 1'000'000;
+    static constexpr std::size_t LINE_BYTES_A_SECOND = 1'000'000; // of an ordinary one
     // What four strangers may have her read: their talk, and their requests.
-    static constexpr double LINES_AT_ONCE = 80, LINES_A_SECOND = 9;
+    static constexpr double MOST_TO_READ = 80, READ_A_SECOND = 9;
 
     std::string place() {
         const PlayerRecord& record = seat_.record();
@@ -143,13 +146,17 @@ private:
 
     template <class Work>
     void note_costs(const std::string& what, const std::string& line, double known, Work&& work) {
-        const double before = cpu_ms();
-        work();
-        const double between = cpu_ms();
-        hear();
-        for_server_.note(what, line, between - before - known);
-        for_client_.note(what, line, cpu_ms() - between);
-        for (const json::object& packet : std::exchange(screen_.sent, {})) seat_.says(packet);
+        double server_ms = -known, client_ms = 0;
+        add_time(server_ms, work);
+        add_time(client_ms, [&] { hear(); });
+        while (!screen_.sent.empty()) { // her client asks something in its turn
+            add_time(server_ms, [&] {
+                for (const json::object& packet : std::exchange(screen_.sent, {})) seat_.says(packet);
+            });
+            add_time(client_ms, [&] { hear(); });
+        }
+        for_server_.note(what, line, server_ms);
+        for_client_.note(what, line, client_ms);
     }
 
     void pass(std::chrono::milliseconds time) {
@@ -160,6 +167,7 @@ private:
             screen_.client.update();
             const std::size_t sent = LINE_BYTES_A_SECOND * static_cast<std::size_t>(step.count()) / 1000;
             on_her_line_ -= std::min(on_her_line_, sent);
+            to_be_read_ = std::max(0.0, to_be_read_ - READ_A_SECOND * static_cast<double>(step.count()) / 1000);
         }
     }
 
@@ -172,7 +180,7 @@ private:
             const json::object packet = decode_line(heard->text, BadBytes::replace).packet;
             screen_.client.receive(packet);
             const std::string type = text_or(packet, "type", "");
-            if (is_one_of(type, {"chat", "friend_request", "party_invite_request"})) ++lines_heard_;
+            if (is_one_of(type, {"chat", "friend_request", "party_invite_request"})) ++to_be_read_;
         }
     }
 
@@ -213,20 +221,21 @@ private:
 
     json::object record_;
     std::string place_, said_in_her_name_, locked_out_;
-    Tick began_{};
-    std::size_t lines_heard_ = 0, on_her_line_ = 0; // what waits there, if it were an ordinary one
+    double to_be_read_ = 0;
+    std::size_t on_her_line_ = 0; // bytes that would wait there
     Costs &for_server_, &for_client_;
 };
 
 std::vector<Deed> plan(std::uint64_t seed) {
-    StrangePackets strange(seed, {"Ann", "Bob", "Cid", "Eve", "Mira"});
+    StrangePackets strange(seed, {"Ann", "Bob", "Cid", "Eve", "Mira", "Mira", "Mira"});
     std::vector<Deed> deeds(PACKETS_OF_AN_EVENING);
     for (Deed& deed : deeds) {
         deed.who = strange.pick(4);
-        if (strange.chance(0.99)) deed.line = strange.packet();
-        if (strange.chance(0.03) && deed.line.size() < 2000) deed.times = static_cast<int>(strange.pick(400));
         if (strange.chance(0.5)) deed.pause = std::chrono::milliseconds(strange.pick(200));
         if (strange.chance(0.02)) deed.pause = std::chrono::seconds(strange.pick(60));
+        if (strange.chance(0.01)) continue;
+        deed.line = strange.packet();
+        if (strange.chance(0.1) && deed.line.size() < 2000) deed.times = static_cast<int>(strange.pick(400));
     }
     return deeds;
 }

@@ -195,11 +195,11 @@ private:
         value = strange_value();
     }
 
-    // The whole or any part of it, except its type.
+    // Any value in it, and its type only when it says nothing else.
     json::value& part_of(json::value& value) {
         if (json::object* object = value.if_object(); object && !object->empty()) {
             const auto member = object->begin() + pick(object->size());
-            if (member->key() == "type") return value;
+            if (member->key() == "type" && object->size() > 1) return part_of(value);
             return random_.chance(0.3) ? member->value() : part_of(member->value());
         }
         if (json::array* array = value.if_array(); array && !array->empty() && random_.chance(0.5)) {
@@ -222,7 +222,7 @@ private:
         return false;
     }
 
-    // More of what it holds, up to half of what a line may have.
+    // More of what it holds, up to half of what a line may have, and not in the order in which it is kept.
     void swell(json::value& value) {
         constexpr std::size_t MOST_BYTES = 1'000'000;
         const auto many = static_cast<std::size_t>(std::pow(10, random_.real(1, 5)));
