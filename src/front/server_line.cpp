@@ -15,7 +15,7 @@ ServerLine::ServerLine(ClientContext& context)
     : context_(context),
       attempt_(std::make_shared<Attempt>(context.io)),
       last_open_(context.clock.tick()),
-      questions_{{"request_player_list", 100ms}, {"world_time_request", 1s}, {"weather_state_request", 2'500ms}} {}
+      questions_{{"request_player_list", 500ms}, {"world_time_request", 1s}, {"weather_state_request", 2'500ms}} {}
 
 void ServerLine::connect(std::string_view why) {
     attempt_->running = true;

@@ -22,6 +22,7 @@ using Kind = RequestResult::Kind;
 
 constexpr std::size_t SHORTEST_NAME = 3, SHORTEST_PASSWORD = 4;
 constexpr auto PATIENCE_AT_THE_FORM = std::chrono::seconds(5);
+constexpr auto LONGEST_WAIT = std::chrono::minutes(1);
 
 RequestResult failed(Kind kind, std::string reason) { return {kind, std::move(reason)}; }
 RequestResult lost() { return failed(Kind::no_connection, "Connection to the server was lost."); }
@@ -88,8 +89,7 @@ std::string fault_in_account(std::string_view username, std::string_view passwor
 
 // A request that waits for a packet.
 struct NetworkClient::Waiting {
-    Waiting(asio::io_context& io, std::string type, std::chrono::milliseconds patience)
-        : answer_type(std::move(type)), alarm(io, patience) {}
+    Waiting(asio::io_context& io, std::string type) : answer_type(std::move(type)), alarm(io) {}
 
     std::string answer_type;
     std::function<void(const json::object&)> at_once;
@@ -231,11 +231,18 @@ asio::awaitable<std::optional<json::object>> NetworkClient::ask(json::object pac
                                                                 std::chrono::milliseconds patience,
                                                                 std::function<void(const json::object&)> at_once) {
     if (!connected()) co_return std::nullopt;
-    const auto request = std::make_shared<Waiting>(io_, answer_type, patience);
+    const auto request = std::make_shared<Waiting>(io_, answer_type);
     request->at_once = std::move(at_once);
     waiting_.push_back(request);
     send(std::move(packet));
-    co_await request->alarm.async_wait(asio::as_tuple(asio::use_awaitable));
+    const Tick asked = tick_now();
+    while (!request->answer && connected()) {
+        const Tick heard = std::max(asked, tick_now() - connection_.silence());
+        const Tick end = std::min(heard + patience, asked + LONGEST_WAIT);
+        if (end <= tick_now()) break;
+        request->alarm.expires_at(end);
+        co_await request->alarm.async_wait(asio::as_tuple(asio::use_awaitable));
+    }
     waiting_.remove(request);
     if (!request->answer && connected()) log_line("[TIMEOUT] Waiting for {}", answer_type);
     co_return std::move(request->answer);

@@ -66,12 +66,11 @@ private:
 // One client's socket and the coroutine that reads it.
 class Connection : public std::enable_shared_from_this<Connection> {
 public:
-    Connection(tcp::socket socket, const TlsContext& tls, Reception& reception, Outbox& outbox, std::size_t line_limit)
+    Connection(tcp::socket socket, const TlsContext& tls, Reception& reception, Outbox& outbox)
         : socket_(std::move(socket)),
           tls_(socket_.native_handle(), tls, true),
           reception_(reception),
           outbox_(outbox),
-          lines_(line_limit),
           timer_(socket_.get_executor()) {}
 
     asio::awaitable<void> serve(FailedHandshakes& failures) {
@@ -79,7 +78,7 @@ public:
         Error gone;
         const tcp::endpoint peer = socket_.remote_endpoint(gone);
         const std::string ip = ip_of(peer);
-        if (gone || !reception_.admits(ip)) co_return close();
+        if (gone || !reception_.admits(ip, tick_now())) co_return close();
         reception_.begins_handshake(ip);
         const bool is_safe = co_await shake_hands();
         reception_.ends_handshake(ip);
@@ -93,7 +92,7 @@ public:
         if (!id_) co_return close();
 
         while (co_await receive()) {
-            while (auto line = lines_.next()) {
+            while (auto line = next_line()) {
                 if (line->too_long) {
                     reception_.refuse(id_, "its line is too long");
                     break;
@@ -162,6 +161,11 @@ private:
             if (!co_await ready(outcome.state)) co_return false;
         }
         co_return false;
+    }
+
+    std::optional<LineReader::Line> next_line() {
+        lines_.limit_to(reception_.longest_line(id_));
+        return lines_.next();
     }
 
     // Until `wake_reader`, or the end.
@@ -274,7 +278,6 @@ struct Listener::Parts {
     }
 
     asio::awaitable<void> accept() {
-        const auto limit = static_cast<std::size_t>(std::max<std::int64_t>(65'536, game.settings.reader_limit));
         while (true) {
             auto [error, socket] = co_await acceptor.async_accept(QUIETLY);
             if (error == asio::error::operation_aborted) co_return;
@@ -292,7 +295,7 @@ struct Listener::Parts {
             }
             set_up(socket);
             guarded("[ACCEPT][WARN]", [&] {
-                auto connection = std::make_shared<Connection>(std::move(socket), tls, reception, game.outbox, limit);
+                auto connection = std::make_shared<Connection>(std::move(socket), tls, reception, game.outbox);
                 asio::co_spawn(
                     io, [this, connection] { return connection->serve(failed_handshakes); },
                     [](const std::exception_ptr& failure) {

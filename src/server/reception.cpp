@@ -16,30 +16,38 @@ namespace {
 
 // Of one address at the login form. Families and schools share one, but nobody needs this many.
 constexpr std::ptrdiff_t MOST_STRANGERS = 100;
+// Registering and logging in take some hundred bytes, and whoever comes may stay with half a line.
+constexpr std::size_t LONGEST_LINE_OF_A_STRANGER = 64 * 1024;
+
+void write_down_malformed(GameServer& server, const Session& session, std::string_view line, Moment now) {
+    log_line("[ERROR] Malformed/undecodable packet from {}", session.peer);
+    const BanList::LogEntry entry = server.bans.write_down(session.ip, line, now);
+    if (entry.error.empty()) return server.bot.post(BotPath::malformed, entry.text);
+    server.tell_community(BotPath::game_log,
+                          fmt::format("[LOGGING ERROR] Failed to write log for {}: {}", session.ip, entry.error));
+}
 
 void note_malformed(GameServer& server, Session& session, std::string_view line, Moment now) {
     const std::string& ip = session.ip;
-    log_line("[ERROR] Malformed/undecodable packet from {}", session.peer);
-    const BanList::Offence offence = server.bans.malformed(ip, line, now);
-    if (offence.log_error.empty()) {
-        server.bot.post(BotPath::malformed, offence.entry);
-    } else {
+    if (server.budgets.bad_lines.spend(ip, now.tick) == 0ms) write_down_malformed(server, session, line, now);
+    if (!server.bans.is_one_too_many(ip)) return;
+    // Who plays behind the same router has done nothing. And who tries the protocol by hand on the server's own machine
+    // must not lock out the game that runs there.
+    if (!is_this_machine(ip) && !server.sessions.plays_from(ip)) {
+        server.bans.ban_shortly(ip, now.tick);
         server.tell_community(BotPath::game_log,
-                              fmt::format("[LOGGING ERROR] Failed to write log for {}: {}", ip, offence.log_error));
-    }
-    if (!offence.one_too_many) return;
-    if (server.bans.banned(ip)) {
-        server.tell_community(BotPath::game_log,
-                              fmt::format("[BAN] IP {} exceeded malformed packet limit, banning permanently.", ip));
+                              fmt::format("[BAN] IP {} exceeded malformed packet limit, banning for an hour.", ip));
     }
     Outbox::close(session, "too many malformed lines");
 }
 
 } // namespace
 
-bool Reception::admits(std::string_view ip) {
-    if (server_.bans.banned(ip)) {
-        server_.tell_community(BotPath::game_log, fmt::format("[BAN] Rejected connection from banned IP: {}", ip));
+bool Reception::admits(const std::string& ip, Tick now) {
+    if (server_.bans.banned(ip, now)) {
+        if (server_.budgets.ban_notices.spend(ip, now) == 0ms) {
+            server_.tell_community(BotPath::game_log, fmt::format("[BAN] Rejected connection from banned IP: {}", ip));
+        }
         return false;
     }
     auto strangers = static_cast<std::ptrdiff_t>(in_handshake_.count(ip));
@@ -50,7 +58,7 @@ bool Reception::admits(std::string_view ip) {
 }
 
 SessionId Reception::connected(std::unique_ptr<Channel> channel, std::string ip, std::string peer, Moment now) {
-    if (!admits(ip)) return {};
+    if (!admits(ip, now.tick)) return {};
     Session& session = server_.sessions.open(std::move(channel), std::move(ip), std::move(peer), now);
     server_.tell_community(BotPath::game_log, fmt::format("[CONNECT] Client connected: {}", session.peer));
     server_.outbox.send(session, server_.world_clock.packet(now));
@@ -86,6 +94,12 @@ void Reception::received(SessionId id, std::string_view line, Moment now, bool c
 
 void Reception::refuse(SessionId id, std::string_view reason) {
     if (Session* session = server_.sessions.find(id)) Outbox::close(*session, reason);
+}
+
+std::size_t Reception::longest_line(SessionId id) const {
+    const Session* session = server_.sessions.find(id);
+    if (!session || !session->logged_in()) return LONGEST_LINE_OF_A_STRANGER;
+    return static_cast<std::size_t>(std::max<std::int64_t>(65'536, server_.settings.reader_limit));
 }
 
 bool Reception::may_speak(SessionId id) {

@@ -17,7 +17,7 @@ public:
     Reception(GameServer& server, Tick now) : server_(server), started_(now) {}
 
     // Whether somebody from this address may connect.
-    bool admits(std::string_view ip);
+    bool admits(const std::string& ip, Tick now);
     // Until his handshake is over, he counts like those who are not logged in.
     void begins_handshake(const std::string& ip) { in_handshake_.insert(ip); }
     void ends_handshake(const std::string& ip) { in_handshake_.erase(in_handshake_.find(ip)); }
@@ -30,6 +30,8 @@ public:
     void refuse(SessionId id, std::string_view reason);
     // He is gone, however that came.
     void disconnected(SessionId id, Moment now);
+    // How long his next line may be.
+    std::size_t longest_line(SessionId id) const;
     // Whether his next line may be handled. When not, the channel is told as soon as it may.
     bool may_speak(SessionId id);
 

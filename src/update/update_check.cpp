@@ -9,7 +9,7 @@
 namespace qm {
 namespace {
 
-constexpr std::chrono::seconds CONNECT_TIMEOUT{8}, VERSION_WAIT{10}, STALL_LIMIT{60};
+constexpr std::chrono::seconds CONNECT_TIMEOUT{8}, VERSION_WAIT{10}, SIGN_OF_LIFE{30}, STALL_LIMIT{60};
 
 HostAddress current_host(ClientContext& context) {
     return context.net.host().host.empty() ? context.network.hosts.front() : context.net.host();
@@ -66,7 +66,10 @@ private:
             throw UpdateError("No download over a connection without TLS. Aborting.");
         if (!forced_) {
             screen_.show_offer(local(), offer_->version);
-            while (!screen_.is_confirmed()) co_await screen_.next_frame();
+            while (!screen_.is_confirmed()) {
+                keep_line();
+                co_await screen_.next_frame();
+            }
         }
         co_await download();
         line_.close();
@@ -105,6 +108,13 @@ private:
         return context_.settings.system->kind() == System::Kind::windows;
     }
 
+    // He may think about it for as long as he likes, but the server lets go of strangers who say nothing.
+    void keep_line() {
+        if (now() - last_sign_ < SIGN_OF_LIFE) return;
+        last_sign_ = now();
+        line_.ask({{"type", "world_time_request"}}, [](const json::object&) {});
+    }
+
     asio::awaitable<void> download() {
         download_.emplace(context_.settings.system->program_file().parent_path(), *offer_);
         last_packet_ = now();
@@ -128,7 +138,7 @@ private:
     UpdateScreen screen_;
     std::optional<Offer> offer_;
     std::optional<Download> download_;
-    Tick last_packet_;
+    Tick last_sign_{}, last_packet_{};
     UpdateLine line_; // last, since its listeners write into the others
 };
 

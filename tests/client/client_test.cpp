@@ -102,6 +102,26 @@ TEST_F(ClientTest, ANewCharacterIsWhatWasChosenAndIsRemembered) {
     }
 }
 
+// The server lets go of strangers who say nothing for two minutes.
+TEST_F(ClientTest, TheLineSpeaksWhileOneChoosesHairAndClass) {
+    int questions = 0;
+    net().watch_sending([&](const json::object& packet) {
+        if (text_or(packet, "type", "") == "request_player_list") ++questions;
+    });
+    client_->type("Alma");
+    press({Key::tab});
+    client_->type(PASSWORD);
+    press({Key::tab, Key::space, Key::tab, Key::tab, Key::enter});
+    for (const char* choice : {"hair", "class"}) {
+        questions = 0;
+        for (int minute = 0; minute < 10; ++minute) client_->frame(60s);
+        EXPECT_EQ(questions, 10) << choice;
+        press({Key::enter});
+    }
+    press({Key::enter});
+    ASSERT_TRUE(comes_in());
+}
+
 TEST_F(ClientTest, WhoLeavesStaysOnHisMapUntilTheServerHasLetHimGo) {
     register_as("Ada");
     press({Key('f')}); // the list of her friends stays open

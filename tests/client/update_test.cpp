@@ -51,6 +51,7 @@ public:
     }
     int port() const { return listener_.port(); }
     int downloads() const { return downloads_; }
+    int signs_of_life() const { return signs_of_life_; }
 
 private:
     void accept_all() {
@@ -70,6 +71,7 @@ private:
             link.wait_for_bytes(20ms);
             const std::string_view heard(buffer, link.read(buffer, sizeof buffer));
             if (contains(heard, "version_request")) link.write(answers_.version);
+            if (contains(heard, "world_time_request")) ++signs_of_life_;
             if (!contains(heard, "download_request")) continue;
             ++downloads_;
             link.write(answers_.download);
@@ -79,7 +81,7 @@ private:
 
     const Answers answers_;
     std::atomic<bool> ends_ = false;
-    std::atomic<int> downloads_ = 0;
+    std::atomic<int> downloads_ = 0, signs_of_life_ = 0;
     TlsListener listener_;
     std::thread accepting_;
 };
@@ -216,6 +218,20 @@ TEST_F(UpdateTest, NothingIsKeptThatWasNotChecked) {
         expect_repatch_to_say(reason);
         client_.reset();
     }
+}
+
+// The server lets go of strangers who say nothing for two minutes.
+TEST_F(UpdateTest, AnOfferMayBeThoughtAboutForLong) {
+    const ScriptedServer server(certificate("ours"), {});
+    start(server);
+    ASSERT_TRUE(sees("There is a new version."));
+    for (int minute = 1; minute <= 5; ++minute) {
+        client_->frame(60s);
+        EXPECT_TRUE(until([&] { return server.signs_of_life() >= minute; })) << minute;
+    }
+    client_->press(Key::enter);
+    EXPECT_TRUE(ends());
+    client_.reset();
 }
 
 TEST_F(UpdateTest, AFullDiskIsNoSuccess) {

@@ -77,7 +77,7 @@ TEST_F(Connection, KeepsEverybodyInOneParty) {
 TEST_F(Connection, SurvivesWhatIsNoPacket) {
     play(R"(
         Ann joins
-        Eve joins from 127.0.0.2
+        Eve connects from 127.0.0.2
         Eve writes {"type":"login","username":"Ann","password":"password of Ann
         Eve writes rubbish
         Eve writes {"a":1,}
@@ -92,7 +92,7 @@ TEST_F(Connection, SurvivesWhatIsNoPacket) {
         << "the address is banned";
 
     PlayerClient deep(server_.port(), server_.certificate());
-    deep.write(std::string(100'000, '[') + "\n{\"type\":\"version_request\"}\n");
+    deep.write(std::string(60'000, '[') + "\n{\"type\":\"version_request\"}\n");
     EXPECT_TRUE(deep.expect("version_info").has_value()) << "one malformed line is forgiven";
     PlayerClient endless(server_.port(), server_.certificate());
     EXPECT_NO_THROW(endless.write(std::string(3'000'000, 'x')));

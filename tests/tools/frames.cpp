@@ -32,17 +32,12 @@
 //     until NAME              frames until somebody of this name is known
 //     packet JSON             as if the server had sent it
 //     send JSON               as if the client had sent it
-//     /give Master Potion 3   any line that begins with a slash is a command; "Master" is a game master
-//     face left|right|up|down turns without a step
-//     sent                    prints the packets that were sent since the last time
-//     picture FILE.png        what the window shows
-//     server stop|start
-//     login NAME PASSWORD     types both into an empty form, and enters
-//     register NAME PASSWORD  the same for a new character who takes what is offered
-//     logout
-//     calls                   prints what was asked of the played system since the last time
-//     memory                  what the client holds
-//     repeat COUNT ... end
+//     /give Master Potion 3   any line that begins with a slash is a command; "Master", password "master", is a game
+//     master face left|right|up|down turns without a step sent                    prints the packets that were sent
+//     since the last time picture FILE.png        what the window shows server stop|start login NAME PASSWORD     types
+//     both into an empty form, and enters register NAME PASSWORD  the same for a new character who takes what is
+//     offered logout calls                   prints what was asked of the played system since the last time memory what
+//     the client holds repeat COUNT ... end
 //
 // With --frames, a line for each frame tells how long it took, the images made and the texts rendered.
 #include <unistd.h>
@@ -74,11 +69,12 @@ struct BadStep : std::runtime_error {
     using std::runtime_error::runtime_error;
 };
 
-// Both read the same data of the game.
-void share_data(ServerProcess& server) {
+// Both read the same data of the game. And nobody can register a name that is listed as staff.
+void prepare(ServerProcess& server) {
     const std::string data = text_setting("QM_ASSET_DIR", "data");
     server.end(SIGTERM);
     fs::create_directory_symlink(fs::absolute(data), server.folder() / "data");
+    write_atomically(server.folder() / "users.json", R"({"Master": "master"})");
     server.start();
 }
 
@@ -86,7 +82,7 @@ void share_data(ServerProcess& server) {
 std::unique_ptr<ServerProcess> start_server() {
     if (getenv("QM_SERVER_HOST")) return nullptr;
     auto server = std::make_unique<ServerProcess>(ServerProcess::Environment{{"QM_GM_IDS", "Master"}});
-    share_data(*server);
+    prepare(*server);
     setenv("QM_SERVER_HOST", fmt::format("localhost:{}", server->port()).c_str(), 1);
     setenv("QM_TLS_CA", server->certificate().c_str(), 1);
     setenv("QM_SAVE_DIR", (server->folder() / "client").c_str(), 0);

@@ -45,9 +45,7 @@ Seat& seat_of(Table& table, const std::string& name) {
     constexpr const char* PASSWORD = Playground::PASSWORD;
     Seat& seat = table.connect();
     seat.name = name;
-    if (!table.server->accounts.taken(name)) {
-        seat.says({{"type", "register"}, {"username", name}, {"password", PASSWORD}});
-    }
+    if (!table.server->accounts.taken(name)) table.sign_up(seat, name, PASSWORD);
     seat.clear();
     seat.says({{"type", "login"}, {"username", name}, {"password", PASSWORD}, {"version", "9999"}});
     return seat;

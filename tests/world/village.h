@@ -59,7 +59,7 @@ public:
             return;
         }
         seat.name = name;
-        seat.says({{"type", "register"}, {"username", name}, {"password", "secret"}});
+        village.table.sign_up(seat, name);
         seat.says({{"type", "login"}, {"username", name}, {"password", "secret"}, {"version", "9999"}});
         json::object record = seat.last("login_result").at("data").at("player").as_object();
         record["player_id"] = name;

@@ -54,7 +54,7 @@ protected:
 
 TEST_F(Together, GoIntoTheInnAndOutAgain) {
     Village village(data);
-    Villager &ann = village.add("Ann"), &ben = village.add("Ben"), &visitor = village.add();
+    Villager &ann = village.add("Ann"), &ben = village.add("Ben");
     const auto walk = [&](Villager& who, Direction way, std::chrono::milliseconds time) {
         who.held = way;
         village.pass(time);
@@ -72,6 +72,7 @@ TEST_F(Together, GoIntoTheInnAndOutAgain) {
 
     for (const char* season : {"winter", "summer"}) {
         SCOPED_TRACE(season);
+        Villager& visitor = village.add(); // nobody looks at the form for hours without a word
         ASSERT_EQ(ann.net.mirror().weather()->season, season);
         ASSERT_EQ(ann.world->map().winter(), std::string_view(season) == "winter");
         at_the_door(ann, {8, 11});

@@ -34,6 +34,18 @@ public:
         return {};
     }
 
+    // How many he has had that the pauses since haven't given back.
+    int spent(std::string_view who, Tick now) const {
+        const auto entry = whole_again_.find(std::string(who));
+        if (entry == whole_again_.end() || entry->second <= now) return 0;
+        return static_cast<int>((entry->second - now + pause_ - Tick::duration(1)) / pause_);
+    }
+    // The last one didn't count.
+    void give_back(std::string_view who) {
+        if (const auto entry = whole_again_.find(std::string(who)); entry != whole_again_.end())
+            entry->second -= pause_;
+    }
+
 private:
     void forget_the_idle(Tick now) {
         if (now < next_sweep_) return;

@@ -58,6 +58,8 @@ void Workers::run(Task task) {
     pool_->work_came.notify_one();
 }
 
+std::size_t Workers::threads() const { return pool_->threads.size(); }
+
 void Workers::finish() {
     std::unique_lock lock(pool_->mutex);
     pool_->work_done.wait(lock, [this] { return pool_->tasks.empty() && pool_->running == 0; });

@@ -17,6 +17,7 @@ public:
     ~Workers();
 
     void run(Task task);
+    std::size_t threads() const;
 
     // `work` must not touch the game; `done` gets what it returned, on the game's thread. `work` reports failures in
     // its result: an exception that leaves it ends the program.

@@ -39,6 +39,7 @@ GameServer::GameServer(ServerSettings chosen, ServerFolders places, Loop loop, M
       bans(folders.root / "banned_ips.json", folders.malformed_log, files),
       accounts(folders.root / "users.json", files),
       store(folders.root, files, file_workers),
+      passwords(workers),
       outbox(sessions, players, settings, loop.wake),
       move_streams(sessions, players, outbox, settings, now.tick, loop.wake),
       staff(settings),
@@ -60,6 +61,13 @@ GameServer::GameServer(ServerSettings chosen, ServerFolders places, Loop loop, M
     store.on_save = [this](const PlayerRecord& record) { top_lists.renew(record); };
     log_line("[NET][INIT] server_drives_followers={}", settings.server_drives_followers);
     log_line("[INIT] {} accounts, characters in {}", accounts.size(), (folders.root / "players").string());
+    for (const std::string& name : staff.names()) {
+        if (accounts.taken(name)) continue;
+        log_line(
+            "[STAFF][WARN] '{}' is listed as staff and has no account. Nobody can register a listed name: take it off "
+            "the list, start again, register it, and list it then.",
+            escape_control(name));
+    }
     const std::string map_folder = (folders.data / "maps").string();
     if (const std::size_t count = maps.count(now.tick); count > 0) {
         log_line("[INIT] {} maps in {}", count, map_folder);

@@ -13,6 +13,7 @@
 #include "server/common/workers.h"
 #include "server/lines/move_streams.h"
 #include "server/lines/outbox.h"
+#include "server/lines/password_queue.h"
 #include "server/lines/sessions.h"
 #include "server/realm/auction_house.h"
 #include "server/realm/boss_cooldowns.h"
@@ -113,7 +114,7 @@ public:
     const FolderLock lock;
     BotBridge bot;
 
-    Workers workers;      // passwords and digests: one for each core
+    Workers workers;      // passwords, which come by way of their queue, and digests: one for each core
     Workers file_workers; // files, so that saving never waits for a password
     JsonFiles files;
     BanList bans;
@@ -121,6 +122,7 @@ public:
     PlayerStore store;
 
     Sessions sessions;
+    PasswordQueue passwords;
     PlayerTable players;
     Outbox outbox;
     MoveState moves;

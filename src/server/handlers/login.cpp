@@ -29,6 +29,16 @@ void answer(GameServer& server, Session& session, std::string_view type, bool su
     server.outbox.send(session, json::object{{"type", type}, {"success", success}, {"data", std::move(data)}});
 }
 
+std::string later(std::chrono::milliseconds wait) {
+    const auto seconds = std::chrono::ceil<std::chrono::seconds>(wait).count();
+    return fmt::format("Please try again in {} second{}.", seconds, seconds == 1 ? "" : "s");
+}
+
+// The server's own machine may stand for all players of a tunnel, and for all those of a test.
+std::chrono::milliseconds spend(Budget& budget, std::string_view who, std::string_view ip, Moment now) {
+    return is_this_machine(ip) ? 0ms : budget.spend(who, now.tick);
+}
+
 // Names that would speak with the game's own voice.
 bool is_reserved_name(std::string_view name) {
     for (const char* reserved : {"server", "system", "announce", "announcement", "you"}) {
@@ -71,6 +81,8 @@ std::string read_registration(GameServer& server, const json::object& packet, Re
     if (is_reserved_name(wish.name) || server.accounts.taken(wish.name) || server.players.find(wish.name)) {
         return NAME_TAKEN;
     }
+    // Or whoever comes first would be staff.
+    if (server.staff.is_staff(wish.name)) return "This name is reserved.";
     return {};
 }
 
@@ -119,20 +131,27 @@ void refuse_registration(GameServer& server, Session& session, std::string_view 
     answer(server, session, "register_result", false, {{"reason", reason}});
 }
 
-// A character without an account is somebody's all the same.
-void register_unless_stored(GameServer& server, SessionId id, const Registration& wish, PasswordHash entry,
-                            Moment now) {
-    server.store.has(wish.name, [&server, id, wish, entry, now](bool stored) {
+// Somebody may have been quicker. And a character without an account is somebody's all the same.
+void register_unless_taken(GameServer& server, SessionId id, const Registration& wish, PasswordHash entry, Moment now) {
+    const auto refuse = [&server, id, name = wish.name] {
+        Session* session = server.sessions.find(id);
+        if (!session) return;
+        refuse_registration(server, *session, name, NAME_TAKEN);
+        server.release(*session);
+    };
+    if (server.accounts.taken(wish.name)) return refuse();
+    server.accounts.reserve(wish.name);
+    server.store.has(wish.name, [&server, id, wish, entry, now, refuse](bool stored) {
         if (!stored) return create_account(server, id, wish, entry, now);
         server.accounts.release(wish.name);
-        if (Session* session = server.sessions.find(id)) {
-            refuse_registration(server, *session, wish.name, NAME_TAKEN);
-            server.release(*session);
-        }
+        refuse();
     });
 }
 
 // --- Login ---
+
+// In bytes that he might have said. Whoever only knocks does so once a second before long.
+constexpr std::size_t COST_OF_A_REFUSAL = 100'000;
 
 struct PasswordCheck {
     bool matches = false;
@@ -234,13 +253,18 @@ bool seems_cut(const Session& session, Moment now) {
 struct Attempt {
     GameServer& server;
     SessionId id;
+    std::string ip;
     std::string name; // as registered
     std::string version;
     Moment now;
 
+    // What guesses are counted by: nobody can keep a player from logging in elsewhere.
+    std::string guesser() const { return ip + ' ' + name; }
+
     void refuse(const std::string& reason) const {
         Session* session = server.sessions.find(id);
         if (!session) return;
+        session->allowance.spend(COST_OF_A_REFUSAL);
         log_line("[LOGIN][REJECT] {} '{}': {}", session->peer, escape_control(name), reason);
         answer(server, *session, "login_result", false, {{"reason", reason}});
         server.release(*session);
@@ -248,6 +272,7 @@ struct Attempt {
 
     void password_checked(PasswordCheck check) const {
         if (!check.matches) return refuse("Invalid username/password");
+        server.budgets.guesses.give_back(guesser());
         if (check.renewed) server.accounts.put(name, std::move(*check.renewed));
         const std::string required = server.updates.current_version();
         if (version.empty() || version_older(version, required)) {
@@ -277,7 +302,14 @@ struct Attempt {
                     [&] { record = complete_record(name, std::move(loaded.fields), server.rules, now); });
         }
         if (!record) return refuse("Server error loading profile");
+        if (const auto wait = spend(server.budgets.logins, name, ip, now); wait > 0ms) {
+            return refuse("You have logged in too often. " + later(wait));
+        }
+        if (const auto wait = spend(server.budgets.logins_from, ip, ip, now); wait > 0ms) {
+            return refuse("Too many people log in from your network. " + later(wait));
+        }
         if (!server.sessions.log_in(*session, name)) return load();
+        server.passwords.let_in(ip);
         enter_game(server, *session, std::move(*record), now);
         server.release(*session);
     }
@@ -297,19 +329,27 @@ void handle_register(const Visit& visit) {
     if (const std::string reason = read_registration(server, visit.packet, wish); !reason.empty()) {
         return refuse_registration(server, visit.session, wish.name, reason);
     }
-    server.accounts.reserve(wish.name);
+    const std::string& ip = visit.session.ip;
+    if (const auto wait = spend(server.budgets.registrations, ip, ip, visit.now); wait > 0ms) {
+        return refuse_registration(server, visit.session, wish.name,
+                                   "Too many new characters come from your network. " + later(wait));
+    }
     visit.session.on_hold = true;
     const std::string password = std::exchange(wish.password, {});
-    server.workers.run([password, rounds = server.settings.password_rounds] { return hash_password(password, rounds); },
-                       [&server, id = visit.session.id, wish, now = visit.now](PasswordHash entry) {
-                           register_unless_stored(server, id, wish, std::move(entry), now);
-                       });
+    server.passwords.add(
+        visit.session, 0, visit.now.tick,
+        [password, rounds = server.settings.password_rounds] { return hash_password(password, rounds); },
+        [&server, id = visit.session.id, wish, now = visit.now](PasswordHash entry) {
+            register_unless_taken(server, id, wish, std::move(entry), now);
+        });
 }
 
 void handle_login(const Visit& visit) {
     GameServer& server = visit.server;
     const std::string password = credential(visit.packet, "password");
-    Attempt attempt{server, visit.session.id, user_name(visit.packet), credential(visit.packet, "version"), visit.now};
+    Attempt attempt{
+        server,   visit.session.id, visit.session.ip, user_name(visit.packet), credential(visit.packet, "version"),
+        visit.now};
     if (visit.session.logged_in()) return attempt.refuse("This connection is already logged in.");
     if (attempt.name.empty() || password.empty()) return attempt.refuse("Username and password are required.");
 
@@ -319,16 +359,24 @@ void handle_login(const Visit& visit) {
     if (account.kind == Kind::unknown) return attempt.refuse("User not registered");
 
     attempt.name = account.name;
+    Budget& guesses = server.budgets.guesses;
+    if (const auto wait = guesses.spend(attempt.guesser(), visit.now.tick); wait > 0ms) {
+        return attempt.refuse("Too many wrong passwords for this name. " + later(wait));
+    }
     visit.session.on_hold = true;
-    const std::int64_t rounds = server.settings.password_rounds;
-    server.workers.run([password, entry = account.entry, rounds] { return check_password(password, entry, rounds); },
-                       [attempt](PasswordCheck check) { attempt.password_checked(std::move(check)); });
+    server.passwords.add(
+        visit.session, guesses.spent(attempt.guesser(), visit.now.tick), visit.now.tick,
+        [password, entry = account.entry, rounds = server.settings.password_rounds] {
+            return check_password(password, entry, rounds);
+        },
+        [attempt](PasswordCheck check) { attempt.password_checked(std::move(check)); });
 }
 
 void see_off(GameServer& server, SessionId id, Moment now) {
     Session* session = server.sessions.find(id);
     if (!session) return;
     session->closing = true;
+    server.passwords.forget(id);
     log_line("[DISCONNECT] Client disconnected: {}", session->peer);
     if (session->logged_in()) leave_game(server, session->player, now);
     server.sessions.close(id);

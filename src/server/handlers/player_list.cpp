@@ -7,7 +7,9 @@
 namespace qm {
 namespace {
 
-constexpr auto LIST_EVERY = std::chrono::milliseconds(100);
+// Players ask when they come to another map, where they must see at once who is there; the login form asks all the
+// time.
+constexpr auto PLAYERS_LIST_EVERY = std::chrono::milliseconds(100), FORMS_LIST_EVERY = std::chrono::milliseconds(500);
 constexpr std::size_t BRIEF_ENTRY = 600; // none is longer
 constexpr std::string_view END = "]}\n";
 
@@ -34,7 +36,7 @@ std::string player_list(const GameServer& server, std::string_view asker) {
 void send_when_due(GameServer& server, Session& session, Tick now) {
     if (!session.awaits_list || now < session.next_list) return;
     session.awaits_list = false;
-    session.next_list = now + LIST_EVERY;
+    session.next_list = now + (session.logged_in() ? PLAYERS_LIST_EVERY : FORMS_LIST_EVERY);
     server.outbox.send(session, player_list(server, session.player));
 }
 

@@ -204,7 +204,10 @@ void Outbox::close_stuck(Tick now) {
         }
         // While its own packets wait here, it can't be blamed for silence.
         if (session.out.holds_reader || session.on_hold || session.allowance.is_spent()) session.last_heard = now;
-        if (session.has_pinged && now - session.last_heard > MAX_SILENCE) close(session, "it fell silent");
+        const auto silence = now - session.last_heard;
+        if (session.logged_in() ? session.has_pinged && silence > MAX_SILENCE : silence > MAX_SILENCE_OF_STRANGERS) {
+            close(session, "it fell silent");
+        }
     });
 }
 

@@ -34,7 +34,8 @@ public:
     static constexpr auto GATHER = std::chrono::milliseconds(20);
     static constexpr std::size_t MAX_WAITING = 8 * 1024 * 1024;
     static constexpr auto MAX_STANDSTILL = std::chrono::seconds(15);
-    static constexpr auto MAX_SILENCE = std::chrono::seconds(30); // of a client that pings
+    static constexpr auto MAX_SILENCE = std::chrono::seconds(30);             // of a client that pings
+    static constexpr auto MAX_SILENCE_OF_STRANGERS = std::chrono::minutes(2); // the login form asks all the time
     static constexpr auto MAX_FAREWELL = std::chrono::seconds(2);
 
     // `wake` asks for a call of `flush` no later than the given time.

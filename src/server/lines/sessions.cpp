@@ -41,6 +41,12 @@ Session* Sessions::of_player(std::string_view name) const {
     return session && !session->closing ? session : nullptr;
 }
 
+bool Sessions::plays_from(std::string_view ip) const {
+    bool plays = false;
+    each([&](const Session& session) { plays |= session.logged_in() && session.ip == ip; });
+    return plays;
+}
+
 bool Sessions::log_in(Session& session, const std::string& player) {
     // Also while the older connection is closing: its record is still loaded, and would be saved over the new one.
     if (!players_.emplace(lower(player), session.id).second) return false;

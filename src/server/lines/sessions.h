@@ -88,6 +88,9 @@ public:
     // connection is closing.
     Session* of_player(std::string_view name) const;
 
+    // Whether somebody is logged in from this address.
+    bool plays_from(std::string_view ip) const;
+
     // Makes the session that of the player. False when somebody plays him already: one login for each account.
     bool log_in(Session& session, const std::string& player);
 

@@ -12,6 +12,16 @@ struct Budgets {
     Budget requests{10, 5s}; // to be his friend, or to join his party
     Budget scoldings{1, 5s}; // for talking too fast: one for each flood, not one for each line
     Budget banners{1, 1min}; // golden letters on all screens
+    Budget logins{10, 20s};  // all others are told of each
+
+    // By address, which may be that of a whole school.
+    Budget logins_from{60, 2s};
+    Budget registrations{30, 2min};
+    Budget bad_lines{30, 10s};    // that are written down
+    Budget ban_notices{1, 10min}; // that the community hears of: the client of a banned player knocks all the time
+
+    // By address and the account that is meant.
+    Budget guesses{5, 1min}; // of its password; the right one doesn't count
 };
 
 } // namespace qm

@@ -21,6 +21,12 @@ bool Staff::is_gm(std::string_view player) const { return gms_.contains(lower(tr
 
 bool Staff::is_mod(std::string_view player) const { return mods_.contains(lower(trim(player))); }
 
+std::set<std::string> Staff::names() const {
+    std::set<std::string> names(gms_.begin(), gms_.end());
+    names.insert(mods_.begin(), mods_.end());
+    return names;
+}
+
 json::object Staff::identity(std::string_view player) const {
     const bool gm = is_gm(player);
     const bool mod = !gm && is_mod(player);

@@ -36,10 +36,11 @@ void BanList::ban(const std::string& ip) {
     if (banned_.insert(ip).second) save();
 }
 
-bool BanList::unban(const std::string& ip) {
-    if (banned_.erase(ip) == 0) return false;
+bool BanList::unban(const std::string& ip, Tick now) {
+    if (!banned(ip, now)) return false;
+    short_.erase(ip);
     counts_.erase(ip); // or its next slip would ban it again
-    save();
+    if (banned_.erase(ip) > 0) save();
     return true;
 }
 
@@ -49,22 +50,20 @@ void BanList::save() {
     files_.write(file_, write_json(json::value(std::move(list))), fs::perms::owner_read | fs::perms::owner_write);
 }
 
-BanList::Offence BanList::malformed(const std::string& ip, std::string_view line, Moment now) {
-    Offence offence{fmt::format("[{:%Y-%m-%d %H:%M:%S}] [MALFORMED] From {} -> {}",
-                                fmt::localtime(std::chrono::system_clock::to_time_t(now.wall)), ip,
-                                describe_malformed(line))};
-    std::ofstream log(log_, std::ios::app);
-    if (!(log << offence.entry << '\n').flush()) offence.log_error = std::generic_category().message(errno);
+bool BanList::is_one_too_many(const std::string& ip) {
+    if (++counts_[ip] < MALFORMED_LIMIT) return false;
+    counts_.erase(ip);
+    return true;
+}
 
-    offence.one_too_many = ++counts_[ip] >= MALFORMED_LIMIT;
-    if (!offence.one_too_many) return offence;
-    // Who tries the protocol by hand on the server's own machine must not lock out the game that runs there.
-    if (is_this_machine(ip)) {
-        counts_.erase(ip);
-    } else {
-        ban(ip);
-    }
-    return offence;
+BanList::LogEntry BanList::write_down(const std::string& ip, std::string_view line, Moment now) {
+    LogEntry entry{
+        fmt::format("[{:%Y-%m-%d %H:%M:%S}] [MALFORMED] From {} -> {}",
+                    fmt::localtime(std::chrono::system_clock::to_time_t(now.wall)), ip, describe_malformed(line)),
+        {}};
+    std::ofstream log(log_, std::ios::app);
+    if (!(log << entry.text << '\n').flush()) entry.error = std::generic_category().message(errno);
+    return entry;
 }
 
 std::string describe_malformed(std::string_view line) {

@@ -5,6 +5,7 @@
 #include <string_view>
 #include <unordered_map>
 
+#include "base/expiring_map.h"
 #include "base/files.h"
 #include "server/common/moment.h"
 #include "server/store/json_files.h"
@@ -13,27 +14,31 @@ namespace qm {
 
 bool is_this_machine(std::string_view ip);
 
-// Addresses that may not connect, and what leads there: three lines that are no JSON, over all connections of an
-// address, for as long as the server runs. The machine itself is never banned.
+// Addresses that may not connect: those that the staff banned, until that is lifted, and for an hour those that sent
+// three lines which are no JSON, over all their connections.
 class BanList {
 public:
     static constexpr int MALFORMED_LIMIT = 3;
+    static constexpr auto SHORT_BAN = std::chrono::hours(1);
 
     // Throws when the file exists and cannot be read.
     BanList(fs::path file, fs::path malformed_log, JsonFiles& files);
 
-    bool banned(std::string_view ip) const { return banned_.contains(ip); }
+    bool banned(const std::string& ip, Tick now) const { return banned_.contains(ip) || short_.find(ip, now); }
     void ban(const std::string& ip);
+    // Forgotten at the server's end.
+    void ban_shortly(const std::string& ip, Tick now) { short_.put(ip, true, now); }
     // False when it wasn't banned.
-    bool unban(const std::string& ip);
+    bool unban(const std::string& ip, Tick now);
 
-    struct Offence {
-        std::string entry;         // as the log has it
-        std::string log_error;     // empty when it could be written
-        bool one_too_many = false; // its connection is to be closed
+    // Counts a malformed line. True for the third, behind which the count begins anew.
+    bool is_one_too_many(const std::string& ip);
+    struct LogEntry {
+        std::string text;
+        std::string error; // empty when it could be written
     };
-    // Writes the line to the malformed-input log, and counts it.
-    Offence malformed(const std::string& ip, std::string_view line, Moment now);
+    // Writes the line to the malformed-input log.
+    LogEntry write_down(const std::string& ip, std::string_view line, Moment now);
 
 private:
     void save();
@@ -41,6 +46,7 @@ private:
     fs::path file_, log_;
     JsonFiles& files_;
     std::set<std::string, std::less<>> banned_;
+    ExpiringMap<std::string, bool, Tick> short_{SHORT_BAN};
     std::unordered_map<std::string, int> counts_;
 };
 

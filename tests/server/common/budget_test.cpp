@@ -22,5 +22,18 @@ TEST(Budget, GivesSoMuchAtOnceAndThenOneForEachPause) {
     }
 }
 
+TEST(Budget, TellsHowManyAreSpent) {
+    const Tick start = Tick(1h);
+    Budget guesses(3, 500ms);
+    EXPECT_EQ(guesses.spent("mira", start), 0);
+    for (int i = 0; i < 5; ++i) guesses.spend("mira", start);
+    for (const auto& [after, spent] : {std::pair(0ms, 3), {1ms, 3}, {500ms, 2}, {1'499ms, 1}, {1'500ms, 0}}) {
+        EXPECT_EQ(guesses.spent("mira", start + after), spent) << after.count();
+    }
+    guesses.give_back("mira");
+    guesses.give_back("tam");
+    EXPECT_EQ(guesses.spent("mira", start), 2);
+}
+
 } // namespace
 } // namespace qm

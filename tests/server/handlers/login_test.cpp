@@ -8,7 +8,7 @@ namespace qm {
 namespace {
 
 TEST(Registration, RefusesWithAReason) {
-    Table table;
+    Table table({.gm_ids = "Gia", .mod_ids = "Moe"});
     table.join("Alice").leaves();
     write_atomically(table.folder / "players/LEFTOVER.json", "{}");
     table.start();
@@ -31,6 +31,8 @@ TEST(Registration, RefusesWithAReason) {
              Case{{{"username", "leftover"}, {"password", password}}, "Username already exists"},
              Case{{{"username", "Server"}, {"password", password}}, "Username already exists"},
              Case{{{"username", "Announcement"}, {"password", password}}, "Username already exists"},
+             Case{{{"username", "gia"}, {"password", password}}, "This name is reserved."},
+             Case{{{"username", "Moe"}, {"password", password}}, "This name is reserved."},
          }) {
         Seat& seat = table.connect();
         json::object packet = c.fields;
@@ -102,6 +104,71 @@ TEST(Login, RefusesWithAReason) {
         EXPECT_FALSE(seat.closed());
     }
     EXPECT_EQ(table.server->players.all().size(), 0U);
+}
+
+// What somebody has spent holds up only him.
+class Allowances : public testing::Test {
+protected:
+    std::string login(const std::string& ip, const char* name, const char* password = "secret") {
+        Seat& seat = table.connect(ip);
+        seat.says({{"type", "login"}, {"username", name}, {"password", password}, {"version", "1.0"}});
+        return answer(seat, "login_result");
+    }
+    std::string sign_up(const std::string& ip, const std::string& name) {
+        Seat& seat = table.connect(ip);
+        seat.says({{"type", "register"}, {"username", name}, {"password", "secret"}});
+        return answer(seat, "register_result");
+    }
+    // "in" or why not.
+    static std::string answer(Seat& seat, const char* type) {
+        const json::object result = seat.last(type);
+        seat.leaves();
+        return bool_or(result, "success", false) ? "in" : text_or(result.at("data").as_object(), "reason", "");
+    }
+    Table table;
+};
+
+TEST_F(Allowances, GuessingIsHeldUpForThatNameFromThatAddress) {
+    for (const char* name : {"Ann", "Ben"}) table.join(name).leaves();
+    struct Case {
+        const char *ip, *name, *password, *answer;
+        std::chrono::seconds before{0};
+    };
+    constexpr const char *WRONG = "Invalid username/password",
+                         *TOO_MANY = "Too many wrong passwords for this name. Please try again in ";
+    for (const Case& c : {
+             Case{"10.0.0.1", "Ann", "a", WRONG},
+             Case{"10.0.0.1", "Ann", "b", WRONG},
+             Case{"10.0.0.1", "ann", "c", WRONG},
+             Case{"10.0.0.1", "Ann", "secret", "in"},
+             Case{"10.0.0.1", "Ann", "secret", "in"},
+             Case{"10.0.0.1", "ANN", "d", WRONG},
+             Case{"10.0.0.1", "Ann", "e", WRONG},
+             Case{"10.0.0.1", "Ann", "f", TOO_MANY},
+             Case{"10.0.0.1", "Ann", "secret", TOO_MANY},
+             Case{"10.0.0.1", "Ben", "secret", "in"},
+             Case{"10.0.0.2", "Ann", "secret", "in"},
+             Case{"10.0.0.1", "Ann", "g", WRONG, 60s},
+             Case{"10.0.0.1", "Ann", "secret", TOO_MANY},
+             Case{"10.0.0.1", "Ann", "secret", "in", 60s},
+         }) {
+        table.now = table.now + c.before;
+        EXPECT_THAT(login(c.ip, c.name, c.password), testing::StartsWith(c.answer)) << c.ip << c.name << c.password;
+    }
+}
+
+TEST_F(Allowances, NobodyComesAndGoesWithoutEnd) {
+    table.join("Ann").leaves();
+    for (int i = 0; i < 10; ++i) ASSERT_EQ(login("10.0.0." + std::to_string(i), "Ann"), "in") << i;
+    EXPECT_EQ(login("10.0.0.1", "Ann"), "You have logged in too often. Please try again in 20 seconds.");
+
+    for (int i = 0; i < 30; ++i) ASSERT_EQ(sign_up("10.0.0.1", "Player_" + std::to_string(i)), "in") << i;
+    EXPECT_EQ(sign_up("10.0.0.1", "Ben"),
+              "Too many new characters come from your network. Please try again in 120 seconds.");
+    EXPECT_EQ(sign_up("10.0.0.2", "Ben"), "in");
+    for (int i = 0; i < 60; ++i) login("10.0.0.1", ("Player_" + std::to_string(i % 30)).c_str());
+    EXPECT_EQ(login("10.0.0.1", "Ben"), "Too many people log in from your network. Please try again in 2 seconds.");
+    EXPECT_EQ(login("10.0.0.2", "Ben"), "in");
 }
 
 TEST(Login, OneAddressCannotTakeAllPlaces) {

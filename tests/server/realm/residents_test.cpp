@@ -62,9 +62,13 @@ struct Town : testing::Test {
         return known;
     }
     static Tile tile(const json::object& state) { return {int_or(state, "x", -1), int_or(state, "y", -1)}; }
-    void until(std::chrono::seconds hour) { // of the world, in real seconds since midnight
+    // Of the world, in real seconds since midnight. An open login form asks meanwhile, or it would be let go.
+    void until(std::chrono::seconds hour, Seat* form = nullptr) {
         const auto passed = std::chrono::seconds(int_or(table.server->world_clock.packet(table.now), "seq", 0));
-        table.pass(hour - passed);
+        for (auto rest = hour - passed; rest > 0s; rest -= 1min) {
+            table.pass(std::min<std::chrono::seconds>(rest, 1min));
+            if (form) form->says({{"type", "request_player_list"}});
+        }
     }
 
     static constexpr auto MORNING = 451s;
@@ -81,7 +85,7 @@ TEST_F(Town, PeopleWalkAboutByDayAndGoHomeAtNight) {
     EXPECT_TRUE(state(viewer.heard(), "Tam").at("hidden").as_bool());
     EXPECT_FALSE(state(viewer.heard(), "Reke").at("hidden").as_bool());
 
-    until(MORNING);
+    until(MORNING, &viewer);
     EXPECT_EQ(tile(state(viewer.heard(), "Tam")), (Tile{1, 3})) << "the door is in the way of the doorstep";
     EXPECT_EQ(tile(state(viewer.heard(), "Mira")), (Tile{6, 2}));
     std::map<std::string, Tile> before;
@@ -100,6 +104,7 @@ TEST_F(Town, PeopleWalkAboutByDayAndGoHomeAtNight) {
             ++steps;
         }
         viewer.clear();
+        viewer.says({{"type", "request_player_list"}});
     }
     EXPECT_GT(steps, 2 * 1000 / 10);
     EXPECT_LT(steps, 2 * 1100 / 5);

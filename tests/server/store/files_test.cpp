@@ -204,7 +204,7 @@ TEST(Maps, StayAsTheyWereWhileSomebodyWritesThem) {
     }
 }
 
-TEST(BanList, BansAnAddressAtItsThirdMalformedLineAndNeverThisMachine) {
+TEST(BanList, ShutsAnAddressOutAtItsThirdMalformedLineAndNeverThisMachine) {
     Table table;
     table.connect("127.0.0.2").writes("{oops");
     Seat& second = table.connect("127.0.0.2");
@@ -214,8 +214,11 @@ TEST(BanList, BansAnAddressAtItsThirdMalformedLineAndNeverThisMachine) {
     second.writes("{oops");
     EXPECT_TRUE(second.closed());
     EXPECT_FALSE(table.connect("127.0.0.2").id);
+    table.server->bans.ban("127.0.0.3");
+    table.settle();
     table.start();
-    EXPECT_FALSE(table.connect("127.0.0.2").id);
+    EXPECT_TRUE(table.connect("127.0.0.2").id) << "only the staff's bans outlive the server";
+    EXPECT_FALSE(table.connect("127.0.0.3").id);
 
     Seat& here = table.connect("127.0.0.1");
     for (int i = 0; i < 3; ++i) here.writes("{oops");
