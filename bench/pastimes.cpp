@@ -144,7 +144,7 @@ void Pastimes::report_all(std::string& lines) {
     report(lines, all);
 }
 
-void Pastimes::ask_for_players(std::string& lines) { say(lines, R"({{"type":"request_player_list"}})"); }
+void Pastimes::ask_for_players(std::string& lines) { say(lines, R"({{"type":"request_player_list","brief":true}})"); }
 void Pastimes::ask_for_nodes(std::string& lines) {
     say(lines, R"({{"type":"prof_cooldown_req","map":"data/maps/field_{}.json"}})", here_ % maps_);
 }

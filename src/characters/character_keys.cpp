@@ -101,7 +101,7 @@ std::span<const CharacterKey> character_keys() {
         {"offhand",                GEAR,    "wnu", SAME,   as::item,        ALL,     spares(worn(GearSlot::offhand))},
         {"helmet",                 GEAR,    "wnu", SAME,   as::item,        ALL,     spares(worn(GearSlot::helmet))},
         {"chest",                  GEAR,    "wnu", SAME,   as::item,        ALL,     spares(worn(GearSlot::chest))},
-        {"gloves",                 GEAR,    "wnu", SAME,   as::item,        PARTY,   spares(worn(GearSlot::gloves))},
+        {"gloves",                 GEAR,    "wnu", SAME,   as::item,        ALL,     spares(worn(GearSlot::gloves))},
         {"legs",                   GEAR,    "wnu", SAME,   as::item,        ALL,     spares(worn(GearSlot::legs))},
         {"boots",                  GEAR,    "wnu", SAME,   as::item,        ALL,     spares(worn(GearSlot::boots))},
         {"lantern",                GEAR,    "wnu", SAME,   as::item,        ALL,     spares(worn(GearSlot::lantern))},

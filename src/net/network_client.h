@@ -100,6 +100,8 @@ public:
     // When it throws, he is as he was.
     void change_character(const std::function<void(Player& me)>& change);
     void request_player_list() { send({{"type", "request_player_list"}}); }
+    // The same without their looks, for who knows them already.
+    void request_places() { send({{"type", "request_player_list"}, {"brief", true}}); }
     void request_quest_list() { send({{"type", "quest_list"}}); }
     // An empty id takes the skin or familiar off. The answer waits in `PanelData::cosmetic_answer`.
     void select_premium_skin(std::string_view skin_id);

@@ -94,7 +94,7 @@ bool place_local_player(const Incoming& in, const Place& place, Arrival why) {
 void look_around(const Incoming& in) {
     in.picture.roster.lose_sight();
     in.picture.asked_for_players = true;
-    in.send({{"type", "request_player_list"}});
+    in.send({{"type", "request_player_list"}, {"brief", true}});
 }
 
 void report_arrival(const Incoming& in) {

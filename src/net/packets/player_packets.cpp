@@ -31,7 +31,7 @@ bool comes_as_change(std::string_view key) {
 // All that a client reports itself is no news in the echo of its report, and may be out of date by now.
 bool is_news_in_echo(std::string_view key) {
     const CharacterKey* known = character_key(key);
-    return key == "seq" || key == "progress_only" || (known && !known->reported);
+    return key == "seq" || key == "progress_only" || (known && !known->reported && known->group != KeyGroup::who);
 }
 
 bool has_only(const json::object& data, bool (*is_such)(std::string_view)) {

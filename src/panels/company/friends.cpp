@@ -42,7 +42,7 @@ std::vector<FriendEntry> friend_entries(const Roster& roster) {
 void FriendsUI::toggle() {
     open_ = !open_;
     if (open_) {
-        play_.net.request_player_list();
+        play_.net.request_places();
     } else {
         cursor_ = {};
     }

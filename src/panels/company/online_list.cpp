@@ -38,7 +38,7 @@ void OnlineList::back() {
 
 void OnlineList::refresh() {
     asked_ = play_.now();
-    play_.net.request_player_list();
+    play_.net.request_places();
 }
 
 bool OnlineList::handle(const Event& event, const Pointer&) {

@@ -230,6 +230,7 @@ void enter_game(GameServer& server, Session& session, PlayerRecord loaded, Momen
              server.quests.daily_ids().size());
     introduce(server, session.id, others);
     server.outbox.broadcast({joined_line(player, server.staff), false}, name);
+    player.told();
     server.tell_community(BotPath::playertransition, fmt::format("🟢 **{}** has logged in to the game.", name));
 }
 

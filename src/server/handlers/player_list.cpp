@@ -13,18 +13,21 @@ constexpr auto PLAYERS_LIST_EVERY = std::chrono::milliseconds(100), FORMS_LIST_E
 constexpr std::size_t BRIEF_ENTRY = 600; // none is longer
 constexpr std::string_view END = "]}\n";
 
-// Whoever plays has heard of everybody when he or they came, and of all that has changed since. The login form hears
-// nothing, and sees only the town. A client drops a line that is too long, and would know nobody: so a player is told
-// in full only while there is room left to name all after him.
-std::string player_list(const GameServer& server, std::string_view asker) {
+// Whether the asker is told how this one looks. The login form shows only the town.
+bool shows_looks(const Session& asker, const PlayerRecord& player) {
+    return asker.wants_looks && (asker.logged_in() || shows_in_login_form(player.map_key()));
+}
+
+// A client drops a line that is too long, and would know nobody. So each player is told in full only while there is
+// room left to name all after him.
+std::string player_list(const GameServer& server, const Session& asker) {
     std::string line = R"({"type":"player_list","players":[)";
     const auto fits = [&](std::size_t more) { return line.size() + more + END.size() < MAX_LINE_BYTES; };
     std::size_t to_come = server.players.all().size();
     for (const auto& player : server.players.all()) {
         --to_come;
-        if (player->name() == asker) continue;
-        const bool is_seen = asker.empty() && shows_in_login_form(player->map_key());
-        std::string entry = is_seen ? listed_entry(*player, server.staff) : brief_entry(*player);
+        if (player->name() == asker.player) continue;
+        std::string entry = shows_looks(asker, *player) ? listed_entry(*player, server.staff) : brief_entry(*player);
         if (!fits(entry.size() + to_come * BRIEF_ENTRY)) entry = brief_entry(*player);
         if (!fits(entry.size())) break;
         if (line.back() != '[') line += ',';
@@ -37,13 +40,15 @@ void send_when_due(GameServer& server, Session& session, Tick now) {
     if (!session.awaits_list || now < session.next_list) return;
     session.awaits_list = false;
     session.next_list = now + (session.logged_in() ? PLAYERS_LIST_EVERY : FORMS_LIST_EVERY);
-    server.outbox.send(session, player_list(server, session.player));
+    server.outbox.send(session, player_list(server, session));
+    session.wants_looks = false;
 }
 
 } // namespace
 
 void handle_player_list(const Visit& visit) {
     visit.session.awaits_list = true;
+    if (!bool_or(visit.packet, "brief", false)) visit.session.wants_looks = true;
     send_when_due(visit.server, visit.session, visit.now.tick);
 }
 

@@ -112,31 +112,17 @@ bool is_outdated(const Request& request, const Report& report) {
 
 // ---- The rules of single fields -------------------------------------------------------------------------------------
 
-// The sender's record on its way to what he reports.
-class Update {
-public:
-    explicit Update(PlayerRecord& player) : player_(player) {}
-
-    PlayerRecord& player() const { return player_; }
-    // A value that the record has no room for is refused alone, like one that is too large by itself.
-    void take(std::string_view key, json::value value) {
-        const json::value* old = player_.find(key);
-        if (value.is_structured() && player_.size() + written_size(value) > LARGEST_RECORD &&
-            written_size(value) > (old ? written_size(*old) : 0)) {
-            return log_line("[PLAYER_UPDATE][REFUSED] pid={} no room for {}", player_.name(), key);
-        }
-        if (player_.set(key, std::move(value))) changed_.emplace_back(key);
+// A value that the record has no room for is refused alone, like one that is too large by itself.
+void take(PlayerRecord& player, std::string_view key, json::value value) {
+    const json::value* old = player.find(key);
+    if (value.is_structured() && player.size() + written_size(value) > LARGEST_RECORD &&
+        written_size(value) > (old ? written_size(*old) : 0)) {
+        return log_line("[PLAYER_UPDATE][REFUSED] pid={} no room for {}", player.name(), key);
     }
-    bool has_changed(std::string_view key) const {
-        return std::find(changed_.begin(), changed_.end(), key) != changed_.end();
-    }
+    player.set(key, std::move(value));
+}
 
-private:
-    PlayerRecord& player_;
-    std::vector<std::string> changed_;
-};
-
-void take_hair(const Request& request, const Report& report, Update& update) {
+void take_hair(const Request& request, const Report& report) {
     const json::value* reported = report.find("hair_style");
     if (!reported) return;
     const HairStyles& hair = request.server.hair;
@@ -150,7 +136,7 @@ void take_hair(const Request& request, const Report& report, Update& update) {
 
     std::string style = hair.canonical(text);
     if (report.hair_chosen && !token.empty() && style == hair.default_style()) style = token;
-    update.take("hair_style", json::value(style));
+    take(request.player, "hair_style", json::value(style));
 }
 
 Tally ranks_in(const json::value* ranks) {
@@ -175,8 +161,7 @@ bool holds_less(const Tally& ranks, const Tally& old) {
 }
 
 // Reports of progress may be older than the tree in the record: they can add to it, and only a respec takes away.
-void take_skill_tree(const Report& report, Update& update) {
-    const PlayerRecord& player = update.player();
+void take_skill_tree(PlayerRecord& player, const Report& report) {
     const json::value* reported = report.find("skill_tree_ranks");
     const json::value* reported_total = report.find("skill_points_total");
     if (!reported && !reported_total) return;
@@ -192,7 +177,7 @@ void take_skill_tree(const Report& report, Update& update) {
         const bool nonsense = unknown && only_more && !list_nodes().empty();
         if (unknown) ranks = raw;
         refused = nonsense || (only_more && (ranks.empty() || holds_less(ranks, old)));
-        if (!refused) update.take("skill_tree_ranks", to_json(ranks));
+        if (!refused) take(player, "skill_tree_ranks", to_json(ranks));
         if (refused && !ranks.empty()) {
             log_line("[PLAYER_UPDATE][SKILLTREE][KEEP_STALE] pid={} ignored downgrade old_spent={} incoming_spent={}.",
                      player.name(), spent_points(old), spent_points(ranks));
@@ -201,57 +186,55 @@ void take_skill_tree(const Report& report, Update& update) {
     if (reported_total) {
         const std::int64_t total = as_int(*reported_total).value_or(player.whole("skill_points_total"));
         if (!refused && !(only_more && ranks.empty() && total <= 0)) {
-            update.take("skill_points_total", std::max<std::int64_t>(0, total));
+            take(player, "skill_points_total", std::max<std::int64_t>(0, total));
         }
     }
     const std::int64_t spent = spent_points(ranks_in(player.find("skill_tree_ranks")));
-    if (player.whole("skill_points_total") < spent) update.take("skill_points_total", spent);
+    if (player.whole("skill_points_total") < spent) take(player, "skill_points_total", spent);
 }
 
 // Level-ups leave a character above what his level and class give. His leader starts a fight with the maxima that he
 // has heard of, so the others must hear of them.
-void take_maxima(const Report& report, Update& update) {
-    drop_outgrown_maxima(update.player(), report.data);
+void take_maxima(PlayerRecord& player, const Report& report) {
+    drop_outgrown_maxima(player, report.data);
     for (const std::string_view key : MAXIMA) {
         const std::int64_t maximum = int_or(report.data, key, 0);
-        if (maximum > 0) update.take(key, std::min(maximum, HIGHEST_MAXIMUM));
+        if (maximum > 0) take(player, key, std::min(maximum, HIGHEST_MAXIMUM));
     }
 }
 
 // Their names are the client's.
-void take_statuses(const Report& report, Update& update) {
-    const json::object& fields = update.player().fields();
+void take_statuses(PlayerRecord& player, const Report& report) {
+    const json::object& fields = player.fields();
     auto count = static_cast<std::size_t>(std::count_if(
         fields.begin(), fields.end(), [](const auto& field) { return field.key().starts_with(STATUS_PREFIX); }));
     for (const auto& [key, value] : report.data) {
         if (!key.starts_with(STATUS_PREFIX)) continue;
         if (!fields.contains(key) && (key.size() > reported::LONGEST_NAME || ++count > MOST_STATUSES)) continue;
-        update.take(key, as_int(value).value_or(0));
+        take(player, key, as_int(value).value_or(0));
     }
 }
 
 constexpr std::array<std::string_view, 6> WITH_RULES_OF_THEIR_OWN{
     "max_hp", "max_mp", "invis", "hair_style", "skill_tree_ranks", "skill_points_total"};
 
-Update take_progress(const Request& request, const Report& report) {
+void take_progress(const Request& request, const Report& report) {
     PlayerRecord& player = request.player;
-    Update update(player);
-    take_maxima(report, update);
+    take_maxima(player, report);
     for (const CharacterKey& key : character_keys()) {
         const json::value* value = key.reported ? report.find(key.name) : nullptr;
         const auto& others = WITH_RULES_OF_THEIR_OWN;
-        if (value && std::find(others.begin(), others.end(), key.name) == others.end()) update.take(key.name, *value);
+        if (value && std::find(others.begin(), others.end(), key.name) == others.end()) take(player, key.name, *value);
     }
-    take_statuses(report, update);
+    take_statuses(player, report);
     if (const json::value* direction = find(report.data, "direction")) {
         player.face(bound<std::int64_t>(as_int(*direction).value_or(player.direction()), 0, 3));
     }
     const bool staff = request.server.staff.is_staff(request.id());
-    if (const json::value* invis = report.find("invis"); invis && staff) update.take("invis", *invis);
-    take_hair(request, report, update);
-    take_skill_tree(report, update);
-    update.take("sprite_path", json::value(sheet_for_class(player.text("sprite_path"), player.text("jobclass"))));
-    return update;
+    if (const json::value* invis = report.find("invis"); invis && staff) take(player, "invis", *invis);
+    take_hair(request, report);
+    take_skill_tree(player, report);
+    take(player, "sprite_path", json::value(sheet_for_class(player.text("sprite_path"), player.text("jobclass"))));
 }
 
 // ---- What the others hear -------------------------------------------------------------------------------------------
@@ -282,6 +265,9 @@ json::object news_of(const Request& request, const Report& report) {
             news[key.name] = stored(player, key.name);
         }
     }
+    for (const std::string& key : player.news()) {
+        if (who_hears_of(key) >= HeardBy::party) news[key] = stored(player, key);
+    }
     for (const auto& [key, value] : player.fields()) {
         if (key.starts_with(STATUS_PREFIX) && value.is_int64()) news[key] = value;
     }
@@ -305,12 +291,14 @@ json::object news_of(const Request& request, const Report& report) {
     return news;
 }
 
-// Strangers see him already, and hear what has changed.
-json::object seen_of(const json::object& news, const Report& report, const Update& update) {
+// Strangers see him already, and hear what has changed on him. Where he stands, they hear by his steps.
+json::object seen_of(const PlayerRecord& player, const json::object& news, const Report& report) {
     json::object seen;
-    for (const auto& [key, value] : heard_fields(news, HeardBy::everybody)) {
-        const bool is_idle = key.starts_with(STATUS_PREFIX) && !as_bool(value);
-        if (update.has_changed(key) || (!report.progress_only && !is_idle)) seen.emplace(key, value);
+    for (const auto& [key, value] : report.progress_only ? json::object() : heard_fields(news, HeardBy::everybody)) {
+        if (!key.starts_with(STATUS_PREFIX)) seen[key] = value;
+    }
+    for (const std::string& key : player.news()) {
+        if (who_hears_of(key) == HeardBy::everybody) seen[key] = stored(player, key);
     }
     if (seen.empty() || !report.progress_only) return seen;
     seen["progress_only"] = true;
@@ -318,7 +306,7 @@ json::object seen_of(const json::object& news, const Report& report, const Updat
     return seen;
 }
 
-void tell(const Request& request, const Report& report, const Update& update) {
+void tell(const Request& request, const Report& report) {
     Outbox& outbox = request.server.outbox;
     const auto packet = [&](json::object data) {
         return EncodedPacket(
@@ -326,11 +314,12 @@ void tell(const Request& request, const Report& report, const Update& update) {
     };
     json::object news = news_of(request, report);
     const std::vector<std::string> party = companions(request.server, request.id());
-    if (json::object seen = seen_of(news, report, update); !seen.empty()) {
+    if (json::object seen = seen_of(request.player, news, report); !seen.empty()) {
         const EncodedPacket for_strangers = packet(std::move(seen));
         request.session.allowance.spend(for_strangers.line.size());
         outbox.broadcast_beyond(party, for_strangers);
     }
+    request.player.told();
     outbox.send_to_many(party, packet(std::move(news)));
 }
 
@@ -378,7 +367,7 @@ void handle_player_update(const Request& request) {
         return request.reply(server_line("You are jailed."));
     }
 
-    const Update update = take_progress(request, report);
+    take_progress(request, report);
     // From the start of a fight on, only the report of its victory brings both.
     if (report.find("exp") && report.find("inventory")) server.confirm_winnings(player, report.brings_belongings);
     const Tile stood{player.x(), player.y()};
@@ -403,7 +392,7 @@ void handle_player_update(const Request& request) {
         log_line("[PLAYER_UPDATE][MAP][{}] pid={} epoch={} map={}", follows ? "FOLLOWER][KEEP" : "LEADER][BUMP",
                  request.id(), server.moves.epoch(request.id()), player.map());
     }
-    tell(request, report, update);
+    tell(request, report);
     if (travels) return arrive(request, follows);
     // On the same map, clients take no place from an update: after a fight they would see him where it began.
     if (stood != Tile{player.x(), player.y()}) show_jump(request);

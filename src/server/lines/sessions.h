@@ -67,6 +67,7 @@ struct Session {
     bool has_pinged = false;
     Tick last_heard{};
     bool awaits_list = false; // of the players; it comes no sooner than `next_list`
+    bool wants_looks = false; // in it
     Tick next_list{};
 
     // Nothing that it says counts any more.

@@ -2,6 +2,7 @@
 
 #include <fmt/format.h>
 
+#include <algorithm>
 #include <iterator>
 #include <stdexcept>
 
@@ -53,6 +54,11 @@ void PlayerRecord::face(std::int64_t direction) {
     moved();
 }
 
+void PlayerRecord::changed(std::string_view key) {
+    ++revision_, ++changes_;
+    if (std::find(news_.begin(), news_.end(), key) == news_.end()) news_.emplace_back(key);
+}
+
 std::size_t PlayerRecord::size() const {
     if (!size_) size_ = written_size(fields_);
     return *size_;
@@ -72,25 +78,25 @@ bool PlayerRecord::set(std::string_view key, json::value value) {
     } else {
         fields.emplace(key, std::move(value));
     }
-    changed();
+    changed(key);
     return true;
 }
 
 void PlayerRecord::erase(std::string_view key) {
-    if (fields_.get_object().erase(key) > 0) edited();
+    if (fields_.get_object().erase(key) > 0) edited(key);
 }
 
 json::object& PlayerRecord::edit_object(std::string_view key) {
     json::value& value = fields_.get_object()[key];
     if (!value.is_object()) value.emplace_object();
-    edited();
+    edited(key);
     return value.get_object();
 }
 
 json::array& PlayerRecord::edit_array(std::string_view key) {
     json::value& value = fields_.get_object()[key];
     if (!value.is_array()) value.emplace_array();
-    edited();
+    edited(key);
     return value.get_array();
 }
 

@@ -4,6 +4,7 @@
 #include <optional>
 #include <string>
 #include <string_view>
+#include <vector>
 
 #include "base/clock.h"
 #include "base/json.h"
@@ -55,6 +56,11 @@ public:
     json::object& edit_object(std::string_view key);
     json::array& edit_array(std::string_view key);
 
+    // The fields that have changed since the last `told`. So others hear of what the server itself has changed, too,
+    // with the next report of his.
+    const std::vector<std::string>& news() const { return news_; }
+    void told() { news_.clear(); }
+
     std::uint64_t revision() const { return revision_; }
     std::uint64_t changes() const { return changes_; }
     // How often he took another place in his life. Tells which of two stored places is the newer one.
@@ -78,8 +84,8 @@ public:
 private:
     friend class PlayerTable;
     void go_to_map(std::string_view map);
-    void changed() { ++revision_, ++changes_; }
-    void edited() { changed(), size_.reset(); }
+    void changed(std::string_view key);
+    void edited(std::string_view key) { changed(key), size_.reset(); }
     void moved() { ++places_, ++changes_; }
 
     std::string name_;
@@ -87,6 +93,7 @@ private:
     std::string map_, map_key_;
     std::int64_t x_ = 0, y_ = 0, direction_ = 0, places_ = 0;
     std::uint64_t revision_ = 1, changes_ = 1;
+    std::vector<std::string> news_;           // keys
     mutable std::optional<std::size_t> size_; // of the fields; nothing: it has to be counted anew
 };
 
