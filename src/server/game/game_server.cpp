@@ -59,6 +59,10 @@ GameServer::GameServer(ServerSettings chosen, ServerFolders places, Loop loop, M
     } else {
         log_line("[INIT][WARN] There are no maps in {}: each counts as 50 by 50 tiles.", map_folder);
     }
+    const fs::path monster_file = folders.data / "monsters.json";
+    if (std::error_code missing; !fs::exists(monster_file, missing)) {
+        log_line("[INIT][WARN] There is no {}: no victory brings anything.", monster_file.string());
+    }
 }
 
 GameServer::~GameServer() = default;
@@ -74,15 +78,11 @@ void GameServer::put_in_order(PlayerRecord& player, Moment now) {
 }
 
 void GameServer::hand_out_winnings(PlayerRecord& player) {
-    const auto entry = unreported_winnings.extract(player.name());
-    if (!entry) return;
-    const Winnings& winnings = entry.mapped();
+    const Winnings winnings = unreported_winnings.take(player.name());
+    if (winnings.empty()) return;
     PlayerChange change = change_by_exp(player, winnings.exp, random);
     change.gold = winnings.gold;
-    // A hostile leader may name loot without end.
-    if (player.to_text().size() + write_json(winnings.loot).size() <= LARGEST_RECORD) {
-        for (const json::value& item : winnings.loot) change.items.push_back({item.as_object(), 1});
-    }
+    for (const json::value& item : winnings.loot) change.items.push_back({item.as_object(), 1});
     apply_change(*this, player, std::move(change));
     log_line("[VICTORY] {} went before he could report his share: exp={} gold={} loot={}", player.name(), winnings.exp,
              winnings.gold, winnings.loot.size());

@@ -133,7 +133,7 @@ public:
     Random random;
 
     Fights fights;
-    std::unordered_map<std::string, Winnings> unreported_winnings; // by player
+    UnreportedWinnings unreported_winnings;
     MonsterTable monsters;
     BossCooldowns boss_cooldowns;
 
