@@ -91,6 +91,7 @@ void GameServer::hand_out_winnings(PlayerRecord& player) {
 void GameServer::put_away(PlayerRecord& player, Moment now) {
     hand_out_winnings(player);
     accrue_time_played(player, now);
+    player.set("prof_cooldowns", node_cooldowns.of_player(player.name(), now));
     put_in_order(player, now);
     store.save(player, now.tick);
     const PlayerQuestState state = quest_state_of(player, now);
