@@ -2,6 +2,7 @@
 #pragma once
 
 #include <array>
+#include <chrono>
 #include <cstdint>
 #include <string>
 #include <string_view>
@@ -37,6 +38,8 @@ struct Practice {
 };
 // In steps from the player.
 inline constexpr std::int64_t MASTERS_REACH = 6;
+// Nobody keeps the others from a node for longer, whatever his client says. A swing takes two seconds.
+inline constexpr std::chrono::milliseconds LONGEST_WORK{5'000};
 
 // The skill in any letter case. nullptr for what is no profession.
 const Practice* practice_of(std::string_view skill);

@@ -121,7 +121,7 @@ constexpr std::array PACKET_ROUTES{
     PacketRoute{"battle_flee", handle_battle_flee, FOR_FALLEN_FIGHTERS},
 
     PacketRoute{"boss_cooldown_request", handle_boss_cooldown_request, FOR_FALLEN_FIGHTERS},
-    PacketRoute{"boss_cooldown_set", handle_boss_cooldown_set, FOR_FALLEN_FIGHTERS},
+    PacketRoute{"boss_cooldown_set", handle_boss_cooldown_request, FOR_FALLEN_FIGHTERS},
     PacketRoute{"level_up_fx", handle_level_up_fx, FOR_FALLEN_FIGHTERS},
 };
 

@@ -1,5 +1,8 @@
 #pragma once
 
+#include <chrono>
+#include <map>
+#include <optional>
 #include <set>
 #include <string>
 #include <string_view>
@@ -21,6 +24,11 @@ public:
     // others.
     bool looks_ready(const Place& place, const NodeCell& node, std::string_view season, Tick now) const;
 
+    // Which nodes there are to hear of.
+    void map_shown(const MapId& id, const MapDocument& map);
+    // By the node's key: as long as the map says, or nothing when it has no such node.
+    std::optional<std::chrono::milliseconds> longest_rest(const std::string& key) const;
+
     // By the node's key. His work also ends when somebody else is heard to have emptied it.
     void begin_own(const std::string& key) { own_.insert(key); }
     void end_own(const std::string& key) { own_.erase(key); }
@@ -30,6 +38,7 @@ private:
     bool is_empty(const std::string& key, Tick now) const { return now < mirror_.node_empty_until(key).value_or(now); }
 
     const WorldMirror& mirror_;
+    std::map<std::string, std::chrono::milliseconds> rests_; // of the map that is shown
     std::set<std::string> own_;
 };
 

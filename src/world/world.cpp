@@ -92,6 +92,7 @@ void World::show_map(const MapId& map) {
         overheads_.forget_levels_but(parts_.net.roster().local_id());
     }
     refresh_collision();
+    nodes_.map_shown(map_.id(), map_.document());
     if (encounters_) encounters_->map_shown(map_);
     if (in_play_) parts_.net.send({{"type", "prof_cooldown_req"}, {"map", map.wire_path()}});
 }

@@ -114,6 +114,9 @@ public:
     void fight_ended(FightEnd how) override;
     void gathers(const PlayerPtr& player, const Gathering& work) override;
     void node_emptied(const std::string& key) override { nodes_.end_own(key); }
+    std::optional<std::chrono::milliseconds> longest_rest(const std::string& key) const override {
+        return nodes_.longest_rest(key);
+    }
     void sparks_fly(const MapId& map, Tile tile, std::int64_t strength) override;
     void tree_falls(const MapId& map, const FallingTree& tree) override;
 

@@ -44,6 +44,17 @@ TEST(WorldMirror, TheClockGoesOnBetweenItsPackets) {
     EXPECT_DOUBLE_EQ(clock.at(screen.now + 10s), 80) << "past midnight";
 }
 
+TEST(WorldMirror, KnowsNoMomentThatItsClockCannotShow) {
+    Screen screen;
+    const std::int64_t latest = std::int64_t{1} << 43;
+    for (const auto& [told, known] :
+         {std::pair(latest, true), {latest + 1, false}, {std::int64_t{1} << 46, false}, {0, false}}) {
+        screen.hear(fmt::format(R"({{"type":"weather_state","season_next_ms":{}}})", told));
+        const auto next = screen.client.mirror().weather()->next_season;
+        EXPECT_EQ(next && to_epoch_ms(*next) == told, known) << told;
+    }
+}
+
 TEST(WorldMirror, TheHourOutlastsTheProgram) {
     const test::TempFolder folder;
     const Tick now{std::chrono::hours(5)};

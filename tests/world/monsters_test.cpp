@@ -270,6 +270,12 @@ TEST(Bosses, AreMetOnceTheServerHasSaidWhoIsAway) {
     told(other, 60'000);
     EXPECT_TRUE(other.fight_within(2s, Direction::left).empty());
     EXPECT_EQ(other.me->x, 0);
+
+    told(other, 48 * 3'600'000); // by a clock that was wrong for a moment
+    other.now += 4min;
+    EXPECT_TRUE(other.world->encounters()->bosses().empty());
+    other.now += 1min;
+    EXPECT_EQ(other.world->encounters()->bosses().size(), 1u);
 }
 
 } // namespace

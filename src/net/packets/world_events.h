@@ -1,6 +1,8 @@
 #pragma once
 
+#include <chrono>
 #include <cstdint>
+#include <optional>
 #include <string>
 
 #include "base/clock.h"
@@ -69,6 +71,11 @@ public:
     virtual void gathers(const PlayerPtr&, const Gathering&) {}
     // Somebody else has just used it. What is only locked, or was empty before, is found in the mirror.
     virtual void node_emptied(const std::string& /*key*/) {}
+    // How long the gathering node with this key can give nothing, at most; nothing when the map has no such node. Where
+    // no map is shown, any may be one.
+    virtual std::optional<std::chrono::milliseconds> longest_rest(const std::string& /*key*/) const {
+        return std::chrono::hours(24);
+    }
     virtual void sparks_fly(const MapId&, Tile, std::int64_t /*strength*/) {}
     virtual void tree_falls(const MapId&, const FallingTree&) {}
 };

@@ -17,6 +17,10 @@ double real_within(const json::object& packet, std::string_view key, double limi
     return bound(real_or(packet, key, 0), -limit, limit);
 }
 
+WorldMirror::LongestRest nodes_of(const WorldEvents& world) {
+    return [&world](const std::string& key) { return world.longest_rest(key); };
+}
+
 } // namespace
 
 void handle_door_state(const Incoming& in) {
@@ -58,13 +62,17 @@ void handle_boss_cooldown_sync(const Incoming& in) {
 }
 
 void handle_prof_cooldown(const Incoming& in) {
-    const auto key = in.picture.world.read_node(in.packet, NodeFact::empty, in.now, in.wall);
+    const auto key = in.picture.world.read_node(in.packet, NodeFact::empty, in.now, in.wall, nodes_of(in.world));
     if (key) in.world.node_emptied(*key);
 }
 
-void handle_prof_lock(const Incoming& in) { in.picture.world.read_node(in.packet, NodeFact::taken, in.now, in.wall); }
+void handle_prof_lock(const Incoming& in) {
+    in.picture.world.read_node(in.packet, NodeFact::taken, in.now, in.wall, nodes_of(in.world));
+}
 
-void handle_prof_snapshot(const Incoming& in) { in.picture.world.read_nodes(in.packet, in.now, in.wall); }
+void handle_prof_snapshot(const Incoming& in) {
+    in.picture.world.read_nodes(in.packet, in.now, in.wall, nodes_of(in.world));
+}
 
 void handle_prof_anim(const Incoming& in) {
     const PlayerPtr player = in.picture.roster.find(text_or(in.packet, "player_id", ""));

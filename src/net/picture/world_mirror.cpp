@@ -7,6 +7,7 @@
 
 #include "base/text.h"
 #include "net/picture/readers.h"
+#include "rules/gathering.h"
 
 namespace qm {
 namespace {
@@ -18,8 +19,8 @@ constexpr std::int64_t FIRST_MOMENT = 1'000'000'000;
 
 std::optional<WallTime> moment(const json::object& packet, std::string_view key) {
     const std::int64_t ms = int_or(packet, key, 0);
-    // The clock counts in smaller units, and a year beyond 4000 leaves its range soon after.
-    if (ms <= 0 || ms > std::int64_t{1} << 46) return std::nullopt;
+    // The clock counts in smaller units, and its range ends in the year 2262.
+    if (ms <= 0 || ms > std::int64_t{1} << 43) return std::nullopt;
     return WallTime(milliseconds(ms));
 }
 
@@ -125,7 +126,8 @@ std::string node_key(const Place& place) {
 std::optional<Tick> WorldMirror::node_empty_until(const std::string& key) const { return find_deadline(empty_, key); }
 std::optional<Tick> WorldMirror::node_taken_until(const std::string& key) const { return find_deadline(taken_, key); }
 
-std::optional<std::string> WorldMirror::read_node(const json::object& packet, NodeFact fact, Tick now, WallTime wall) {
+std::optional<std::string> WorldMirror::read_node(const json::object& packet, NodeFact fact, Tick now, WallTime wall,
+                                                  const LongestRest& longest_rest) {
     const std::string key = text_or(packet, "key", "");
     if (key.empty()) return std::nullopt;
     std::optional<Tick> end;
@@ -134,20 +136,28 @@ std::optional<std::string> WorldMirror::read_node(const json::object& packet, No
     } else if (const json::value* until = find(packet, "until")) {
         end = deadline(*until, now, wall);
     }
-    if (!end) return std::nullopt;
-    set_node(key, fact, *end, now);
+    if (!end || !hear_of_node(key, fact, *end, now, longest_rest)) return std::nullopt;
     return key;
 }
 
-void WorldMirror::read_nodes(const json::object& packet, Tick now, WallTime wall) {
+void WorldMirror::read_nodes(const json::object& packet, Tick now, WallTime wall, const LongestRest& longest_rest) {
     const auto read = [&](std::string_view part, NodeFact fact) {
         const json::object* told = find_object(packet, part);
         for (const auto& [key, until] : told ? *told : json::object()) {
-            if (const auto end = deadline(until, now, wall)) set_node(key, fact, *end, now);
+            if (const auto end = deadline(until, now, wall)) hear_of_node(key, fact, *end, now, longest_rest);
         }
     };
     read("cooldowns", NodeFact::empty);
     read("locks", NodeFact::taken);
+}
+
+bool WorldMirror::hear_of_node(const std::string& key, NodeFact fact, Tick end, Tick now,
+                               const LongestRest& longest_rest) {
+    auto longest = longest_rest(key);
+    if (!longest) return false;
+    if (fact == NodeFact::taken) longest = std::min(*longest, LONGEST_WORK);
+    set_node(key, fact, std::min(end, now + *longest), now);
+    return true;
 }
 
 void WorldMirror::set_node(const std::string& key, NodeFact fact, Tick end, Tick now) {

@@ -2,6 +2,7 @@
 
 #include <chrono>
 #include <cstdint>
+#include <functional>
 #include <map>
 #include <optional>
 #include <string>
@@ -102,10 +103,13 @@ public:
     void forget_townsmen() { townsmen_.clear(); }
 
     enum class NodeFact { empty, taken };
+    // How long the node with this key can give nothing, at most; nothing when there is none.
+    using LongestRest = std::function<std::optional<std::chrono::milliseconds>(const std::string& key)>;
     // The key of the node; nothing when the packet names none.
-    std::optional<std::string> read_node(const json::object& packet, NodeFact fact, Tick now, WallTime wall);
+    std::optional<std::string> read_node(const json::object& packet, NodeFact fact, Tick now, WallTime wall,
+                                         const LongestRest& longest_rest);
     // All nodes of a map.
-    void read_nodes(const json::object& packet, Tick now, WallTime wall);
+    void read_nodes(const json::object& packet, Tick now, WallTime wall, const LongestRest& longest_rest);
     // Also for what the local player does himself, which the server doesn't tell him.
     void set_node(const std::string& key, NodeFact fact, Tick end, Tick now);
 
@@ -121,6 +125,9 @@ public:
 
 private:
     using Deadlines = std::map<std::string, Tick>;
+
+    // By another client's word. Says whether there is such a node.
+    bool hear_of_node(const std::string& key, NodeFact fact, Tick end, Tick now, const LongestRest& longest_rest);
 
     std::optional<ClockReading> clock_;
     std::int64_t clock_seq_ = -1;

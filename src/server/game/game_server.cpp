@@ -19,10 +19,8 @@ constexpr unsigned FILE_THREADS = 4;
 
 HairStyles find_hair(const fs::path& data) { return HairStyles(Assets(data).list("tiles/player/hair")); }
 
-void add_belongings(PlayerChange& change, const PlayerRecord& winner, const Winnings& winnings) {
+void add_belongings(PlayerChange& change, const Winnings& winnings) {
     change.gold = winnings.gold;
-    // A hostile leader may name loot without end.
-    if (winner.size() + written_size(winnings.loot) > LARGEST_RECORD) return;
     for (const json::value& item : winnings.loot) change.items.push_back({item.as_object(), 1});
 }
 
@@ -74,6 +72,10 @@ GameServer::GameServer(ServerSettings chosen, ServerFolders places, Loop loop, M
     } else {
         log_line("[INIT][WARN] There are no maps in {}: each counts as 50 by 50 tiles.", map_folder);
     }
+    const fs::path monster_file = folders.data / "monsters.json";
+    if (std::error_code missing; !fs::exists(monster_file, missing)) {
+        log_line("[INIT][WARN] There is no {}: no victory brings anything.", monster_file.string());
+    }
 }
 
 GameServer::~GameServer() = default;
@@ -88,20 +90,19 @@ void GameServer::put_in_order(PlayerRecord& player, Moment now) {
     if (!fights.is_fighting(player.name())) stand_up(player);
 }
 
-void GameServer::confirm_winnings(PlayerRecord& player, bool with_belongings) {
-    const auto entry = unreported_winnings.extract(player.name());
-    if (!entry || with_belongings) return;
+void GameServer::confirm_winnings(PlayerRecord& player, const json::object& report, bool with_belongings) {
+    const Winnings lost = unreported_winnings.reported(player.name(), report, with_belongings);
+    if (lost.empty()) return;
     PlayerChange change;
-    add_belongings(change, player, entry.mapped());
+    add_belongings(change, lost);
     apply_change(*this, player, std::move(change));
 }
 
 void GameServer::hand_out_winnings(PlayerRecord& player) {
-    const auto entry = unreported_winnings.extract(player.name());
-    if (!entry) return;
-    const Winnings& winnings = entry.mapped();
+    const Winnings winnings = unreported_winnings.take(player.name());
+    if (winnings.empty()) return;
     PlayerChange change = change_by_exp(player, winnings.exp, random);
-    add_belongings(change, player, winnings);
+    add_belongings(change, winnings);
     apply_change(*this, player, std::move(change));
     log_line("[VICTORY] {} went before he could report his share: exp={} gold={} loot={}", player.name(), winnings.exp,
              winnings.gold, winnings.loot.size());
@@ -110,8 +111,8 @@ void GameServer::hand_out_winnings(PlayerRecord& player) {
 void GameServer::put_away(PlayerRecord& player, Moment now) {
     hand_out_winnings(player);
     accrue_time_played(player, now);
+    player.set("prof_cooldowns", node_cooldowns.of_player(player.name(), now));
     put_in_order(player, now);
-    player.set("prof_cooldowns", live_cooldowns(player.find("prof_cooldowns"), now.ms()));
     store.save(player, now.tick);
     const PlayerQuestState state = quest_state_of(player, now);
     log_line("[SAVE] {} map={} pos=({},{}) hp={} mp={} quests active={} completed={}", player.name(), player.map(),

@@ -82,8 +82,8 @@ public:
     void put_in_order(PlayerRecord& player, Moment now);
     // The last save of somebody who goes, with the time that he has played and what he has just won.
     void put_away(PlayerRecord& player, Moment now);
-    // His report of a victory has come. When it brought only the experience, he gets the rest once more.
-    void confirm_winnings(PlayerRecord& player, bool with_belongings);
+    // A report of his may tell of a victory. When gold, bag and gear in it don't count, he gets his share of them anew.
+    void confirm_winnings(PlayerRecord& player, const json::object& report, bool with_belongings);
     // Hands the store the records whose time has come.
     void save_changed(Tick now);
     // Changes a character whether he is online or not. `change` may come later, and gets nobody when there is no such
@@ -136,7 +136,7 @@ public:
     Random random;
 
     Fights fights;
-    std::unordered_map<std::string, Winnings> unreported_winnings; // by player
+    UnreportedWinnings unreported_winnings;
     MonsterTable monsters;
     BossCooldowns boss_cooldowns;
 

@@ -185,6 +185,7 @@ void introduce(GameServer& server, SessionId id, std::shared_ptr<std::vector<std
 void enter_game(GameServer& server, Session& session, PlayerRecord loaded, Moment now) {
     const std::string name = loaded.name();
     loaded.set("_last_seen_ts", now.seconds());
+    loaded.played_until = now.tick;
     if (loaded.flag("in_combat")) {
         loaded.set("in_combat", false);
         log_line("[LOGIN][RESET] cleared stale in_combat for '{}'", name);
@@ -205,6 +206,7 @@ void enter_game(GameServer& server, Session& session, PlayerRecord loaded, Momen
     std::reverse(others->begin(), others->end()); // taken from the end
 
     PlayerRecord& player = server.players.add(std::move(loaded));
+    server.node_cooldowns.recall(player.find("prof_cooldowns")->as_object(), name, now);
     server.moves.start_login(name);
     server.quests.turn_day(now);
 

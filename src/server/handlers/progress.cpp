@@ -368,8 +368,7 @@ void handle_player_update(const Request& request) {
     }
 
     take_progress(request, report);
-    // From the start of a fight on, only the report of its victory brings both.
-    if (report.find("exp") && report.find("inventory")) server.confirm_winnings(player, report.brings_belongings);
+    server.confirm_winnings(player, report.data, report.brings_belongings);
     const Tile stood{player.x(), player.y()};
     if (travels || (report.may_move && !report.progress_only)) {
         server.players.go_to_map(player, map, int_or(report.data, "x", player.x()),

@@ -1,27 +1,28 @@
 #pragma once
 
-#include <cstdint>
+#include <cstddef>
 #include <map>
 #include <string>
 
 #include "base/json.h"
+#include "server/common/moment.h"
 
 namespace qm {
 
-// Which bosses are beaten, and when they come back. The keys are the clients' own; times are those of the wall clock,
-// in milliseconds. Everybody is sent the whole table, so it is kept small.
+// Which bosses are beaten, and when they come back. Only a victory sends one away.
 class BossCooldowns {
 public:
-    // A time that has passed removes the key; a later one never shortens the wait. Says whether the key stands.
-    bool set(const std::string& key, std::int64_t expiry, std::int64_t now);
-    void drop_expired(std::int64_t now);
+    // By his key, for as long as every boss. False when he is away already: he can't be beaten twice.
+    bool send_away(const std::string& key, Tick now);
 
-    // "boss_cooldown_sync"
-    json::object packet() const;
-    std::size_t size() const { return expiries_.size(); }
+    // "boss_cooldown_sync": the keys of those who are away, and the time of their return.
+    json::object packet(Moment now);
+    std::size_t size() const { return returns_.size(); }
 
 private:
-    std::map<std::string, std::int64_t> expiries_;
+    void drop_expired(Tick now);
+
+    std::map<std::string, Tick> returns_;
 };
 
 } // namespace qm

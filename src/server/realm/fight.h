@@ -11,6 +11,7 @@
 #include "base/clock.h"
 #include "base/expiring_map.h"
 #include "base/json.h"
+#include "model/tile.h"
 
 namespace qm {
 
@@ -33,6 +34,13 @@ public:
     // An id as the fight spells it; empty when it is none of theirs.
     std::string member_named(std::string_view id) const;
     std::string enemy_named(std::string_view id) const;
+
+    // Where the leader stood then, which tells one boss from another.
+    struct Place {
+        std::string map;
+        Tile tile;
+    };
+    Place began_at;
 
     const std::vector<std::string>& order() const { return order_; }
     // Whose turn it is; empty when nobody is left.

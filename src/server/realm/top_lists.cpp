@@ -22,7 +22,7 @@ LeaderboardEntry entry_of(const std::string& name, const json::object& fields) {
 
 LeaderboardEntry entry_now(const PlayerRecord& player, Moment now) {
     LeaderboardEntry entry = entry_of(player.name(), player.fields());
-    entry.time_played += static_cast<std::int64_t>(uncounted_play_time(player, now));
+    entry.time_played += uncounted_play_time(player, now.tick);
     return entry;
 }
 

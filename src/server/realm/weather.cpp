@@ -29,8 +29,8 @@ std::size_t place_in_year(std::string_view season) {
     return place == seasons().end() ? 0 : static_cast<std::size_t>(place - seasons().begin());
 }
 
-std::int64_t minutes(Random& random, std::int64_t low, std::int64_t high) {
-    return random.whole(low * 60'000, high * 60'000);
+std::chrono::milliseconds minutes(Random& random, std::int64_t low, std::int64_t high) {
+    return std::chrono::milliseconds(random.whole(low * 60'000, high * 60'000));
 }
 
 } // namespace
@@ -42,12 +42,12 @@ std::vector<std::string> season_names() {
 }
 
 Weather::Weather(Random& random, Moment now)
-    : weather_last_(now.ms()),
-      weather_next_(now.ms() + minutes(random, 30, 60)),
-      season_last_(now.ms()),
-      season_next_(now.ms() + minutes(random, 120, 180)) {}
+    : weather_last_(now.tick),
+      weather_next_(now.tick + minutes(random, 30, 60)),
+      season_last_(now.tick),
+      season_next_(now.tick + minutes(random, 120, 180)) {}
 
-void Weather::change_weather(Random& random, std::int64_t now_ms) {
+void Weather::change_weather(Random& random, Tick now) {
     const Season& season = seasons()[place_in_year(season_)];
     double total = 0;
     for (const auto& [mode, weight] : season.weathers) total += weight;
@@ -58,42 +58,43 @@ void Weather::change_weather(Random& random, std::int64_t now_ms) {
         if (drawn <= 0) break;
     }
     thunder_ = mode_ == "rain" && random.chance(season.thunder);
-    weather_last_ = now_ms;
-    weather_next_ = now_ms + minutes(random, 30, 60);
+    weather_last_ = now;
+    weather_next_ = now + minutes(random, 30, 60);
 }
 
 void Weather::start_season(std::string_view season, Random& random, Moment now) {
     season_ = seasons()[place_in_year(season)].name;
     end_season_in(minutes(random, 120, 180), now);
-    change_weather(random, now.ms());
+    change_weather(random, now.tick);
 }
 
-void Weather::end_season_in(std::int64_t ms, Moment now) {
-    season_last_ = now.ms();
-    season_next_ = now.ms() + ms;
+void Weather::end_season_in(std::chrono::milliseconds rest, Moment now) {
+    season_last_ = now.tick;
+    season_next_ = now.tick + rest;
 }
 
 Weather::News Weather::update(Random& random, Moment now) {
-    if (now.ms() >= season_next_) {
+    if (now.tick >= season_next_) {
         start_season(seasons()[(place_in_year(season_) + 1) % seasons().size()].name, random, now);
         return News::season;
     }
-    if (now.ms() < weather_next_) return News::none;
-    change_weather(random, now.ms());
+    if (now.tick < weather_next_) return News::none;
+    change_weather(random, now.tick);
     return News::weather;
 }
 
 json::object Weather::packet(Moment now) const {
+    const std::int64_t next_change = now.ms_at(weather_next_);
     const json::object today{
-        {"mode", mode_}, {"duration_ms", std::max<std::int64_t>(0, weather_next_ - now.ms())}, {"thunder", thunder_}};
+        {"mode", mode_}, {"duration_ms", std::max<std::int64_t>(0, next_change - now.ms())}, {"thunder", thunder_}};
     return {{"type", "weather_state"},
             {"mode", mode_},
             {"season", season_},
             {"thunder", thunder_},
-            {"next_change_ms", weather_next_},
-            {"season_next_ms", season_next_},
-            {"weather_last_ms", weather_last_},
-            {"season_last_ms", season_last_},
+            {"next_change_ms", next_change},
+            {"season_next_ms", now.ms_at(season_next_)},
+            {"weather_last_ms", now.ms_at(weather_last_)},
+            {"season_last_ms", now.ms_at(season_last_)},
             {"server_now_ms", now.ms()},
             {"forecast", json::array{today}}};
 }

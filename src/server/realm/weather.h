@@ -1,6 +1,6 @@
 #pragma once
 
-#include <cstdint>
+#include <chrono>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -24,17 +24,16 @@ public:
     News update(Random& random, Moment now);
     // The season begins now, with weather of its own.
     void start_season(std::string_view season, Random& random, Moment now);
-    void end_season_in(std::int64_t ms, Moment now);
+    void end_season_in(std::chrono::milliseconds rest, Moment now);
 
     json::object packet(Moment now) const;
 
 private:
-    void change_weather(Random& random, std::int64_t now_ms);
+    void change_weather(Random& random, Tick now);
 
     std::string season_ = "winter", mode_ = "snow";
     bool thunder_ = false;
-    // Wall clock in milliseconds.
-    std::int64_t weather_last_, weather_next_, season_last_, season_next_;
+    Tick weather_last_, weather_next_, season_last_, season_next_;
 };
 
 } // namespace qm

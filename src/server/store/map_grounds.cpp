@@ -15,6 +15,7 @@ constexpr std::size_t MOST_WARNINGS = 1000;
 } // namespace
 
 MapGround::MapGround(const MapDocument& map) : MapGround(map.width(), map.height()) {
+    bosses_ = map.bosses();
     marks_.resize(place({0, height_}));
     for (int y = 0; y < map.height(); ++y) {
         for (int x = 0; x < map.width(); ++x) {

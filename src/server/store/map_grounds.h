@@ -35,6 +35,8 @@ public:
     bool pad(Tile tile) const { return (marks(tile) & PAD) != 0; }
     // Whether the door there is open before anybody touched it; nothing without a door.
     std::optional<bool> door(Tile tile) const;
+    // Those who wait on their tiles, by their ids.
+    const SparseLayer<std::string>& bosses() const { return bosses_; }
     // Whether one can walk from there to a pad. On a map without any, nobody has to.
     bool has_way_out(Tile tile) const { return !leads_on_ || (marks(tile) & WAY_OUT) != 0; }
 
@@ -48,7 +50,8 @@ private:
 
     std::int64_t width_, height_;
     std::vector<std::uint8_t> marks_; // row by row; none at all when nothing is there
-    bool leads_on_ = false;           // somebody can reach a pad of it
+    SparseLayer<std::string> bosses_;
+    bool leads_on_ = false; // somebody can reach a pad of it
 };
 
 // The grounds of all maps. Read from their files once, and again when a file has changed; a map without a file is open

@@ -27,6 +27,8 @@ public:
     const std::string& name() const { return name_; }
     // Who plays him.
     SessionId session;
+    // His play time is counted up to here. Nothing before he has come into the game.
+    Tick played_until{};
 
     std::int64_t x() const { return x_; }
     std::int64_t y() const { return y_; }

@@ -10,6 +10,7 @@
 #include "base/text.h"
 #include "characters/character_keys.h"
 #include "characters/cosmetics.h"
+#include "model/boss_cooldown.h"
 #include "model/job_class.h"
 #include "rules/status.h"
 #include "server/common/map_names.h"
@@ -53,6 +54,17 @@ void settle_account_link(json::object& fields) {
     fields["discord_link_prompt_last_ts"] = std::max<std::int64_t>(0, int_or(fields, "discord_link_prompt_last_ts", 0));
 }
 
+// Those that lie ahead: key to a time of the wall clock. It may have been wrong for a moment, and nobody shall wait for
+// longer than the thing itself ever lasts.
+json::object live_ends(const json::object& ends, std::int64_t now_ms, std::chrono::milliseconds longest) {
+    json::object live;
+    for (const auto& [key, value] : ends) {
+        const std::int64_t end = std::min(as_int(value).value_or(0), now_ms + longest.count());
+        if (end > now_ms) live[key] = end;
+    }
+    return live;
+}
+
 void keep_inside_map(PlayerRecord& record, const RecordRules& rules, Moment now) {
     const Tile tile = rules.maps.of(record.map(), now.tick).nearest_inside({record.x(), record.y()});
     record.stand_at(tile.x, tile.y);
@@ -65,13 +77,12 @@ json::object live_cooldowns(const json::value* cooldowns, std::int64_t now_ms) {
     const json::object* maps = cooldowns ? cooldowns->if_object() : nullptr;
     if (!maps) return live;
     for (const auto& [map, nodes] : *maps) {
-        if (!nodes.is_object()) continue;
-        for (const auto& [node, until] : nodes.get_object()) {
-            if (as_int(until).value_or(0) <= now_ms) continue;
-            json::value& place = live[map_key(map)];
-            if (!place.is_object()) place.emplace_object();
-            place.get_object()[node] = until;
-        }
+        const json::object* told = nodes.if_object();
+        json::object ends = told ? live_ends(*told, now_ms, LONGEST_NODE_REST) : json::object();
+        if (ends.empty()) continue;
+        json::value& place = live[map_key(map)];
+        if (!place.is_object()) place.emplace_object();
+        for (auto& end : ends) place.get_object()[end.key()] = std::move(end.value());
     }
     return live;
 }
@@ -99,6 +110,9 @@ PlayerRecord complete_record(const std::string& name, json::object fields, const
     const json::object* weaknesses = find_object(fields, "known_enemy_weaknesses");
     fields["known_enemy_weaknesses"] = weaknesses ? snapshot::tidy_weaknesses(*weaknesses) : json::object();
     if (!find_object(fields, "monster_kills")) fields["monster_kills"] = json::object();
+    if (const json::object* bosses = find_object(fields, "boss_cooldowns")) {
+        fields["boss_cooldowns"] = live_ends(*bosses, now.ms(), BOSS_COOLDOWN);
+    }
     json::value& quests = fields["quests"];
     if (!quests.is_object()) quests.emplace_object();
     for (const char* key : {"active", "completed"}) {
@@ -133,9 +147,9 @@ void drop_outgrown_maxima(PlayerRecord& record, const json::object& new_fields) 
     record.erase("max_mp");
 }
 
-double uncounted_play_time(const PlayerRecord& record, Moment now) {
-    const double last = real_or(record.fields(), "_last_seen_ts", 0);
-    return last <= 0 ? 0 : std::max(0.0, now.seconds() - last);
+std::int64_t uncounted_play_time(const PlayerRecord& record, Tick now) {
+    if (record.played_until == Tick{}) return 0;
+    return std::chrono::floor<std::chrono::seconds>(now - record.played_until).count();
 }
 
 void stand_up(PlayerRecord& record) {
@@ -151,13 +165,12 @@ Maxima maxima_of(const PlayerRecord& record) {
 }
 
 void accrue_time_played(PlayerRecord& record, Moment now) {
-    const double gap = uncounted_play_time(record, now);
-    const double whole = std::floor(gap);
+    const std::int64_t played = uncounted_play_time(record, now.tick);
     const std::int64_t before = std::max<std::int64_t>(0, record.whole("time_played", record.whole("playtime")));
-    record.set("time_played", before + static_cast<std::int64_t>(whole));
+    record.set("time_played", before + played);
     // The part of a second that was not counted is left for the next time.
-    if (whole > 0) record.set("_last_seen_ts", now.seconds() - (gap - whole));
-    if (!record.find("_last_seen_ts")) record.set("_last_seen_ts", now.seconds());
+    record.played_until += std::chrono::seconds(played);
+    if (played > 0) record.set("_last_seen_ts", now.seconds());
 }
 
 } // namespace qm

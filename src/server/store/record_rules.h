@@ -1,6 +1,7 @@
 // What a stored character must look like: every field that others read is there and has its type.
 #pragma once
 
+#include <chrono>
 #include <string>
 
 #include "characters/hair.h"
@@ -36,11 +37,13 @@ void drop_outgrown_maxima(PlayerRecord& record, const json::object& new_fields);
 // The sheet of his class, unless the player wears one of his own.
 std::string sheet_for_class(std::string_view worn, std::string_view jobclass);
 
+// No node where people gather stays empty for longer.
+inline constexpr std::chrono::milliseconds LONGEST_NODE_REST = std::chrono::hours(1);
 // A record's "prof_cooldowns" without those that are over: map key to node to the time at which it can be used again.
 json::object live_cooldowns(const json::value* cooldowns, std::int64_t now_ms);
 
-// The seconds that somebody online has played since they were last counted.
-double uncounted_play_time(const PlayerRecord& record, Moment now);
+// The whole seconds that somebody online has played since they were last counted.
+std::int64_t uncounted_play_time(const PlayerRecord& record, Tick now);
 // Adds the time since the last call to the character's play time, in whole seconds.
 void accrue_time_played(PlayerRecord& record, Moment now);
 

@@ -5,6 +5,7 @@
 #include <string>
 #include <vector>
 
+#include "base/clock.h"
 #include "model/map_document.h"
 #include "net/picture/place.h"
 #include "world/monsters/catalog.h"
@@ -20,25 +21,27 @@ struct Boss {
 };
 
 // The bosses of the map that is shown, and which bosses of the whole world are away because somebody has beaten them.
-// Times are those of the wall clock, in milliseconds.
 class Bosses {
 public:
     explicit Bosses(const MonsterCatalog& catalog) : catalog_(catalog) {}
 
     void map_shown(const MapId& id, const MapDocument& map);
     const std::vector<Boss>& all() const { return bosses_; }
-    bool is_away(const Boss& boss, std::int64_t now) const;
+    bool is_away(const Boss& boss, Tick now) const;
     // nullptr when none stands there now.
-    const Boss* at(Tile tile, std::int64_t now) const;
+    const Boss* at(Tile tile, Tick now) const;
 
-    // Key to the time of his return. What it doesn't name stays as it is.
-    void take_cooldowns(const json::object& cooldowns, std::int64_t now);
-    json::object cooldowns() const;
+    // By his key, for as long as every boss.
+    void send_away(const std::string& key, Tick now);
+    // As packets and records tell it: key to the time of his return, by the wall clock in milliseconds. What is not
+    // named stays as it is. No clock that was wrong for a moment keeps anybody away for longer than a victory.
+    void take_cooldowns(const json::object& cooldowns, Tick now, std::int64_t wall_ms);
+    json::object cooldowns(Tick now, std::int64_t wall_ms) const;
 
 private:
     const MonsterCatalog& catalog_;
     std::vector<Boss> bosses_;
-    std::map<std::string, std::int64_t> returns_;
+    std::map<std::string, Tick> returns_;
 };
 
 } // namespace qm

@@ -14,7 +14,8 @@ Encounters::Encounters(NetworkClient& net, SheetStore& sheets, const Collision& 
       monsters_(sheets.assets(), catalog_, ground, random_),
       bosses_(catalog_) {
     // The server forgets them when it stops, the character doesn't.
-    if (const PlayerPtr player = net_.roster().local()) bosses_.take_cooldowns(player->boss_cooldowns, wall_ms());
+    if (const PlayerPtr player = net_.roster().local())
+        bosses_.take_cooldowns(player->boss_cooldowns, net_.now(), wall_ms());
     net_.send({{"type", "boss_cooldown_request"}});
 }
 
@@ -29,7 +30,7 @@ void Encounters::map_shown(const MapState& map) {
 std::vector<const Boss*> Encounters::bosses() const {
     std::vector<const Boss*> standing;
     for (const Boss& boss : bosses_.all()) {
-        if (!bosses_.is_away(boss, wall_ms())) standing.push_back(&boss);
+        if (!bosses_.is_away(boss, net_.now())) standing.push_back(&boss);
     }
     return standing;
 }
@@ -67,7 +68,7 @@ void Encounters::meet(const MapMonster& monster, Tick now) {
 }
 
 void Encounters::meet_boss(Tile tile) {
-    const Boss* boss = may_meet() ? bosses_.at(tile, wall_ms()) : nullptr;
+    const Boss* boss = may_meet() ? bosses_.at(tile, net_.now()) : nullptr;
     if (!boss) return;
     if (!boss->kind) return log_line("[BOSS][ERR] boss '{}' not found in MONSTER_CATALOG", boss->id);
     forget_foe();
@@ -83,7 +84,7 @@ bool Encounters::start_fight(const std::vector<Monster>& enemies) {
 // ---- What the server says -------------------------------------------------------------------------------------------
 
 void Encounters::bosses_told(const json::object& cooldowns) {
-    bosses_.take_cooldowns(cooldowns, wall_ms());
+    bosses_.take_cooldowns(cooldowns, net_.now(), wall_ms());
     knows_bosses_ = true;
     log_line("[BOSS][SYNC] applied {} cooldowns", cooldowns.size());
 }
@@ -95,14 +96,14 @@ void Encounters::fight_won() {
 
 void Encounters::send_boss_away() {
     const std::string key = std::exchange(fought_boss_, {});
-    const std::int64_t now = wall_ms(), until = now + BOSS_COOLDOWN_MS;
-    bosses_.take_cooldowns({{key, until}}, now);
+    const std::int64_t until = wall_ms() + BOSS_COOLDOWN.count();
+    bosses_.send_away(key, net_.now());
     log_line("[BOSS][COOLDOWN] {} until {}ms", key, until);
     net_.send({{"type", "boss_cooldown_set"}, {"key", key}, {"expire_ms", until}});
 
     const PlayerPtr player = net_.roster().local();
     if (!player) return;
-    player->boss_cooldowns = bosses_.cooldowns();
+    player->boss_cooldowns = bosses_.cooldowns(net_.now(), wall_ms());
     net_.send({{"type", "player_update"},
                {"player_id", player->id},
                {"data", json::object{{"progress_only", true}, {"boss_cooldowns", player->boss_cooldowns}}}});

@@ -154,6 +154,23 @@ TEST(Gatherer, OnlyAnothersUseOfTheNodeEndsHerWork) {
     EXPECT_EQ(xp_of(ann, "Mining"), 0);
 }
 
+TEST(Gatherer, NobodysWordClosesANodeForLongerThanTheMapSays) {
+    const AlteredData data;
+    data.plant({{BEFORE_HER, {{"skill", "Mining"}, {"respawn_ms", 20'000}}}});
+    Playground ground;
+    Guest& ann = ground.join("Ann");
+    ann.go_to(TOWN, GREEN, Direction::right);
+    const std::string node = node_key({MapId(TOWN), BEFORE_HER}), invented = node_key({MapId(TOWN), GREEN});
+    for (const char* type : {"prof_lock", "prof_cooldown"}) {
+        for (const std::string& key : {node, invented}) ann.hears({{"type", type}, {"key", key}, {"duration", 1e9}});
+    }
+    const WorldMirror& mirror = ann.play().net.mirror();
+    EXPECT_EQ(mirror.node_taken_until(node), ann.play().now() + LONGEST_WORK);
+    EXPECT_EQ(mirror.node_empty_until(node), ann.play().now() + 20s);
+    EXPECT_EQ(mirror.node_taken_until(invented), std::nullopt);
+    EXPECT_EQ(mirror.node_empty_until(invented), std::nullopt);
+}
+
 TEST(Gatherer, SentAwayInMidSwingSheGetsHerLogAndNoTreeFallsThere) {
     Playground ground;
     Guest& ann = ground.join("Ann", carrying({{"Sturdy Axe", 1}}));

@@ -196,7 +196,7 @@ TEST_F(Commands, TheStaffTurnsTheSeason) {
     play(gia, {{"/season monsoon", "[GM] Invalid season. Choose one of: winter, spring, summer, fall"},
                {"/seasontimer nan", "[GM] Usage: /seasontimer <minutes>"},
                {"/seasontimer -1", "[GM] Season timer must be > 0 minutes."},
-               {"/seasontimer 1e300", "[GM] Season timer set to change in ~1000000000m"},
+               {"/seasontimer 1e300", "[GM] Season timer set to change in ~100000000m"},
                {"/season SUMMER", "[GM] Season set to Summer"}});
     EXPECT_EQ(ann.last("weather_state").at("season"), "summer");
     EXPECT_EQ(ann.heard("teleport").size(), 4U);

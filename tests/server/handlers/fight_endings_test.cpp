@@ -15,11 +15,12 @@ void expect_free(FightTable& t, Seat& seat) {
 
 TEST(FightEndings, AVictoryIsSharedOnce) {
     FightTable t;
+    t.write("monsters.json", R"({"Slime": {"exp": 60, "gold": 9},
+                                 "Wolf": {"exp": 41, "gold": 4, "drops": [{"item": {"name": "Fang"}, "chance": 0.5}]}})");
     t.cid.says({{"type", "quest_accept"}, {"quest_id", "story_a"}});
     t.turn("Ann", R"("target_id":"Cid","damage":99)");
     json::array beaten = t.enemies();
-    beaten.push_back(parse_json(R"({"name":"Wolf","exp":5,"gold":1,"is_reinforcement":true,
-                                    "drops":[{"item":{"name":"Fang"},"chance":1}]})"));
+    beaten.push_back(parse_json(R"({"name":"Wolf","exp":5,"gold":1,"is_reinforcement":true})"));
     t.win(beaten);
 
     const json::object first = t.bob.last("broadcast_battle_victory");
@@ -50,9 +51,9 @@ TEST(FightEndings, AVictoryIsSharedOnce) {
 
 TEST(FightEndings, WhoGoesBeforeHeCouldReportHisShareHasItAllTheSame) {
     FightTable t;
-    json::array beaten = t.enemies();
-    beaten.push_back(parse_json(R"({"name":"Wolf","drops":[{"item":{"name":"Potion"},"chance":1}]})"));
-    t.win(beaten);
+    t.write("monsters.json",
+            R"({"Slime": {"exp": 60, "gold": 9, "drops": ["Potion"]}, "Wolf": {"exp": 41, "gold": 4}})");
+    t.win();
     const std::int64_t gold = t.bob.record().whole("gold");
     t.bob.writes(R"({"type":"player_update","data":{"progress_only":true,"exp":66,"gold":504,"inventory":[]}})");
     for (Seat* seat : {&t.bob, &t.cid}) seat->leaves();
@@ -62,6 +63,68 @@ TEST(FightEndings, WhoGoesBeforeHeCouldReportHisShareHasItAllTheSame) {
     EXPECT_EQ(cid.whole("exp"), 66);
     EXPECT_EQ(cid.whole("gold"), gold + 4);
     EXPECT_EQ(count_in_bag(*find_array(cid.fields(), "inventory"), "Potion"), 1);
+}
+
+TEST(FightEndings, AVictoryGivesNothingThatNoMonsterHas) {
+    const struct {
+        const char* beaten;
+        std::int64_t exp, gold, kills;
+        const char* loot;
+    } cases[] = {
+        {R"([{"name":"Wolf","exp":41,"gold":4}])", 41, 4, 1, "[]"},
+        {R"([{"name":"Wolf","exp":1000000000,"gold":1000000000,"drops":["Crown"]}])", 41, 4, 1, "[]"},
+        {R"([{"name":"God","exp":9,"gold":9,"drops":["Crown"]},{"name":"wolf","exp":1}])", 1, 0, 1, "[]"},
+        {R"([{"name":"Grey Bat","exp":8,"gold":8}])", 7, 6, 1, R"([{"name":"Wing"}])"},
+        {R"([{"name":"bat_2","exp":8,"gold":8}])", 7, 6, 1, R"([{"name":"Wing"}])"},
+        {R"([7,{"exp":9,"gold":9,"drops":["Crown"]}])", 0, 0, 0, "[]"},
+    };
+    for (const auto& [beaten, exp, gold, kills, loot] : cases) {
+        SCOPED_TRACE(beaten);
+        FightTable t;
+        t.write("monsters.json", R"({"Wolf": {"exp": 41, "gold": 4}, "bat_1": {"name": "Grey Bat", "exp": 2},
+                                     "bat_2": {"name": "Grey Bat", "exp": 7, "gold": 6, "drops": ["Wing"]}})");
+        t.win(parse_json(beaten).as_array());
+        const json::object victory = t.bob.last("broadcast_battle_victory");
+        EXPECT_EQ(victory.at("exp"), exp);
+        EXPECT_EQ(victory.at("gold"), gold);
+        EXPECT_EQ(victory.at("loot"), parse_json(loot));
+        EXPECT_EQ(t.bob.record().whole("kills"), kills);
+        EXPECT_EQ(std::ssize(*find_object(t.bob.record().fields(), "monster_kills")), kills);
+    }
+}
+
+// Each victory brings Bob 20 experience, 4 gold and a potion.
+TEST(FightEndings, WhatIsNotReportedYetAddsUpAndNothingIsPaidTwice) {
+    const struct {
+        const char* report; // that comes after the second victory
+        std::int64_t exp, gold, potions;
+    } cases[] = {
+        {"", 40, 508, 2},
+        {R"("changes_seen":0,"exp":0,"gold":500,"inventory":[])", 40, 508, 2}, // from before both
+        {R"("changes_seen":1,"exp":20,"gold":504,"inventory":[{"name":"Potion"}])", 40, 508, 2},
+        {R"("changes_seen":2,"exp":40,"gold":508,"inventory":[{"name":"Potion"},{"name":"Potion"}])", 40, 508, 2},
+        {R"("changes_seen":2,"exp":40,"gold":508)", 40, 508, 2},
+        {R"("changes_seen":2,"exp":40,"gold":8,"inventory":[])", 40, 8, 0}, // he has bought and drunk
+    };
+    for (const auto& [report, exp, gold, potions] : cases) {
+        SCOPED_TRACE(report);
+        FightTable t;
+        t.write("monsters.json", R"({"Slime": {"exp": 30, "gold": 12, "drops": ["Potion"]}})");
+        t.bob.record().set("inventory", json::array());
+        for (const char* next : {"b_2", "b_3"}) {
+            t.win(parse_json(R"([{"name":"Slime","exp":30,"gold":12}])").as_array());
+            t.ann.says({{"type", "victory_dismiss"}});
+            t.ann.says(t.start_packet(next));
+        }
+        if (*report) {
+            t.bob.writes(fmt::format(R"({{"type":"player_update","data":{{"progress_only":true,{}}}}})", report));
+        }
+        t.bob.leaves();
+        const PlayerRecord& bob = t.join("Bob").record();
+        EXPECT_EQ(bob.whole("exp"), exp);
+        EXPECT_EQ(bob.whole("gold"), gold);
+        EXPECT_EQ(count_in_bag(*find_array(bob.fields(), "inventory"), "Potion"), potions);
+    }
 }
 
 TEST(FightEndings, ADefeatWakesEverybodyAtTheInn) {
@@ -147,55 +210,76 @@ TEST(FightEndings, OfAllThatTheStaffDoOnlyTheJailEndsOne) {
     EXPECT_EQ(t.order(t.bob), "[Ann] wolf Bob slime");
 }
 
-TEST(Loot, TheServersTableDecides) {
+TEST(Loot, FallsByTheChancesOfTheTable) {
     Table table;
     fs::create_directories(table.folder / "data");
     write_atomically(table.folder / "data/monsters.json", R"({
         "Rat": {"drops": ["a", "b", "c", "d", "e", "f", "g", "h", "i", "j", {"item": "never", "chance": 0}]},
-        "King": {"ai_tags": ["Boss"], "loot": [{"item": "crown", "chance": 0.03}, {"item": "bone", "chance": 0.01}]}})");
+        "King": {"ai_tags": ["Boss"], "loot": [{"item": "crown", "chance": 0.03}, {"item": "bone", "chance": 0.01}]},
+        "Titan": {"tier": "World Boss"}, "Cat": {"drops": [{"item": "fur", "chance": 0.5}]}})");
     const struct {
-        const char *enemies, *item;
+        std::vector<const char*> beaten;
+        const char* item;
         double multiplier, share; // of the rolls that hold the item
     } cases[] = {
-        {R"([{"name":"Rat","drops":["own"]}])", "own", 1.5, 0},
-        {R"([{"name":"Rat"}])", "never", 9, 0},
-        {R"([{"name":"Rat"}])", "a", 1.5, 0.45},
-        {R"([{"name":"Rat"},{"name":"Other","tier":"World Boss"}])", "a", 1.5, 0.3},
-        {R"([{"name":"King"}])", "crown", 1.5, 0.75},
-        {R"([{"name":"King"}])", "bone", 1.5, 0.25},
-        {R"([{"name":"Other","drops":[{"item":"own","chance":0.5}]}])", "own", 1, 0.5},
+        {{"Rat"}, "never", 9, 0},       {{"Rat"}, "a", 1.5, 0.45},     {{"Rat", "Titan"}, "a", 1.5, 0.3},
+        {{"King"}, "crown", 1.5, 0.75}, {{"King"}, "bone", 1.5, 0.25}, {{"Cat"}, "fur", 1, 0.5},
     };
     constexpr int ROLLS = 1000;
     Random random(3);
-    for (const auto& [enemies, item, multiplier, share] : cases) {
-        const Loot loot(parse_json(enemies).as_array(), table.server->monsters, multiplier, table.now.tick);
+    for (const auto& [beaten, item, multiplier, share] : cases) {
+        std::vector<const Bounty*> bounties;
+        for (const char* name : beaten) bounties.push_back(table.server->monsters.find(name, table.now.tick));
+        const Loot loot(bounties, multiplier);
         int found = 0;
         for (int i = 0; i < ROLLS; ++i) {
             for (const json::value& got : loot.roll("Ann", random)) found += got.at("name") == item;
         }
-        EXPECT_NEAR(found, share * ROLLS, share * 100) << enemies << ' ' << item;
+        EXPECT_NEAR(found, share * ROLLS, share * 100) << beaten.front() << ' ' << item;
     }
 }
 
-TEST(BossCooldowns, AreSharedAndShort) {
-    Table table;
-    Seat &ann = table.join("Ann"), &bob = table.join("Bob");
-    const std::int64_t now = table.now.ms();
-    const auto set = [&](const std::string& key, std::int64_t from_now) {
-        ann.says({{"type", "boss_cooldown_set"}, {"key", key}, {"expire_ms", now + from_now}});
+TEST(BossCooldowns, BeginWithTheVictoryOverHimAndNotByAnybodysWord) {
+    FightTable t;
+    t.write("monsters.json", R"({"King": {"tier": 3, "exp": 9}, "Wolf": {}})");
+    t.write("maps/cave.json",
+            R"({"width": 9, "height": 9, "boss": [[0, 0, "King"], [], [], [], [], [], [0, 0, "King"]]})");
+    t.pass(5s); // the server sees the new map
+    const auto away = [&] {
+        t.dan.says({{"type", "boss_cooldown_request"}});
+        return t.dan.last("boss_cooldown_sync").at("cooldowns").as_object();
     };
-    set("king", 1'000'000'000);
-    set("king", 10);
-    set("dog", 500);
-    set(std::string(201, 'x'), 500);
-    EXPECT_EQ(bob.last("boss_cooldown_sync").at("cooldowns"),
-              (json::object{{"king", now + BOSS_COOLDOWN_MS}, {"dog", now + 500}}));
+    const auto beat = [&](const char* enemy, std::int64_t x) {
+        t.ann.says({{"type", "victory_dismiss"}});
+        t.server->players.go_to_map(t.ann.record(), "data/maps/Cave.json", x, 0);
+        t.ann.says(t.start_packet(new_uuid()));
+        t.forget();
+        t.win(json::array{json::object{{"name", enemy}}});
+    };
+    for (const std::int64_t from_now : {300'000, -1}) {
+        t.dan.says({{"type", "boss_cooldown_set"}, {"key", "cave:King:2:0"}, {"expire_ms", t.now.ms() + from_now}});
+        EXPECT_TRUE(away().empty()) << "he was only spoken of";
+    }
+    beat("Wolf", 2);
+    EXPECT_TRUE(away().empty());
+    beat("King", 7);
+    EXPECT_TRUE(away().empty()) << "she stood elsewhere";
 
-    table.pass(500ms);
-    bob.says({{"type", "boss_cooldown_request"}});
-    EXPECT_EQ(bob.last("boss_cooldown_sync").at("cooldowns").as_object().size(), 1u);
-    for (int i = 0; i < 1100; ++i) table.server->boss_cooldowns.set(std::to_string(i), now + 9000, now);
-    EXPECT_EQ(table.server->boss_cooldowns.size(), 1000u);
+    beat("King", 2);
+    const json::object king{{"cave:King:2:0", t.now.ms() + BOSS_COOLDOWN.count()}};
+    EXPECT_EQ(t.dan.last("boss_cooldown_sync").at("cooldowns"), king) << "everybody is told";
+    t.pass(1s);
+    beat("King", 2);
+    EXPECT_TRUE(t.dan.heard("boss_cooldown_sync").empty());
+    t.dan.says({{"type", "boss_cooldown_set"}, {"key", "cave:King:2:0"}, {"expire_ms", 1}});
+    EXPECT_EQ(away(), king);
+
+    t.now.wall += 48h; // for a moment
+    EXPECT_EQ(away().at("cave:King:2:0"), t.now.ms() + BOSS_COOLDOWN.count() - 1000);
+    t.now.wall -= 48h;
+    EXPECT_EQ(away(), king);
+    t.now = t.now + BOSS_COOLDOWN;
+    EXPECT_TRUE(away().empty());
 }
 
 TEST(LevelUp, IsShownToEverybodyUnderTheSendersName) {

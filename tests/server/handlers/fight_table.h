@@ -13,6 +13,7 @@ struct FightTable : Table {
     explicit FightTable(ServerSettings settings = {})
         : Table(std::move(settings)), ann(join("Ann")), bob(join("Bob")), cid(join("Cid")), dan(join("Dan")) {
         server->random = Random(7);
+        write("monsters.json", R"({"Slime": {"exp": 60, "gold": 9}, "Wolf": {"exp": 41, "gold": 4}})");
         for (Seat* follower : {&bob, &cid}) {
             ann.says({{"type", "party_invite"}, {"target", follower->name}});
             follower->says({{"type", "party_invite_accept"}, {"to", "Ann"}});
@@ -31,6 +32,13 @@ struct FightTable : Table {
             members.push_back(json::object{{"id", name}, {"hp", 40}, {"max_hp", 100}});
         }
         return {{"type", "battle_start"}, {"battle_id", id}, {"enemies", enemies()}, {"party_members", members}};
+    }
+
+    // A file of the server's data. It reads the monsters at the first victory.
+    void write(std::string_view file, std::string_view text) {
+        const fs::path path = folder / "data" / file;
+        fs::create_directories(path.parent_path());
+        write_atomically(path, text);
     }
 
     // The leader's report, with these fields.

@@ -261,6 +261,7 @@ TEST(FightPackets, OfTheLeaderStayWithinBoundsWhateverStandsInAField) {
         parse_json(R"([9007199254740992, -9007199254740992, 1e308, "x", null, [[]], {}])").as_array();
     constexpr std::int64_t MOST = 2'000'000'000;
     FightTable t;
+    t.write("monsters.json", R"({"x": {"exp": 9007199254740992, "gold": 9007199254740992, "tier": 3, "drops": [{}]}})");
     int fights = 0;
     const auto play = [&](const json::value& packet) {
         SCOPED_TRACE(write_json(packet));

@@ -326,6 +326,13 @@ TEST(PlayTime, LosesNoPartOfASecond) {
         accrue_time_played(ann, table.now);
     }
     EXPECT_EQ(ann.whole("time_played"), 12);
+
+    table.now.wall += 48h; // for a moment
+    accrue_time_played(ann, table.now);
+    table.now.wall -= 48h;
+    table.now = table.now + 1s;
+    accrue_time_played(ann, table.now);
+    EXPECT_EQ(ann.whole("time_played"), 13) << "only the time that passed counts, whatever a clock shows";
 }
 
 TEST(Versions, AreComparedByTheirNumbers) {

@@ -99,7 +99,7 @@ TEST_F(WornMeanwhile, NoReportBringsBackWhatWasTaken) {
 TEST_F(WornMeanwhile, WhatSheHasLearntCountsAndHerSpoilsComeOnceMore) {
     sell_it();
     const json::object rope{{"name", "Rope"}, {"type", "material"}, {"effect", 0}};
-    table.server->unreported_winnings["Ann"] = {.exp = 40, .gold = 9, .loot = {rope}};
+    table.server->unreported_winnings.add("Ann", {.exp = 40, .gold = 9, .loot = {rope}}, 0);
     reports({{"changes_seen", 0}, {"inventory", json::array()}, {"helmet", helm}, {"stats", stats}});
     // The victory, with a new level that has made her stronger.
     reports({{"changes_seen", 0},

@@ -1,4 +1,5 @@
 // What others see and the server remembers of gathering.
+#include "rules/gathering.h"
 #include "server/table.h"
 
 namespace qm {
@@ -61,6 +62,32 @@ TEST_F(Gathering, CooldownsEndAndComeBackAfterARestartWithTheirOwner) {
     EXPECT_TRUE(asks(other).empty());
     asks(table.join("Ann"));
     EXPECT_EQ(asks(other), (json::object{{"oak", start + 60'000}}));
+}
+
+TEST_F(Gathering, NobodyKeepsOthersFromANodeForLongerThanASwing) {
+    for (const char* time : {R"("duration":86400000)", R"("until":9007199254740992)"}) {
+        ann.writes(fmt::format(R"({{"type":"prof_lock","key":"oak",{}}})", time));
+        EXPECT_EQ(bob.last("prof_lock").at("duration"), LONGEST_WORK.count()) << time;
+        EXPECT_EQ(bob.last("prof_lock").at("until"), table.now.ms() + LONGEST_WORK.count()) << time;
+    }
+    table.pass(LONGEST_WORK);
+    EXPECT_TRUE(asks(bob, "locks").empty());
+}
+
+TEST_F(Gathering, AClockThatIsWrongForAMomentEmptiesNothingForLonger) {
+    table.now.wall += 48h;
+    ann.says({{"type", "prof_cooldown"}, {"key", "oak"}, {"duration", 60'000}});
+    EXPECT_EQ(asks(bob), (json::object{{"oak", table.now.ms() + 60'000}}));
+    table.now.wall -= 48h;
+    EXPECT_EQ(asks(bob), (json::object{{"oak", table.now.ms() + 60'000}}));
+    table.pass(1min);
+    EXPECT_TRUE(asks(ann).empty());
+
+    table.start(); // on what was written by the wrong clock
+    Seat& again = table.join("Ann");
+    EXPECT_EQ(asks(again), (json::object{{"oak", table.now.ms() + LONGEST_NODE_REST.count()}}));
+    table.pass(1min);
+    EXPECT_EQ(asks(again), (json::object{{"oak", table.now.ms() + LONGEST_NODE_REST.count() - 60'000}}));
 }
 
 TEST_F(Gathering, NobodyFillsTheServerWithNodes) {

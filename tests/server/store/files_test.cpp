@@ -159,7 +159,8 @@ TEST(Characters, AreBroughtIntoOrder) {
     EXPECT_EQ(record.x(), 39);
     EXPECT_EQ(record.y(), 0);
     EXPECT_EQ(record.text("uuid").size(), 32U);
-    EXPECT_EQ(write_json(record.fields().at("prof_cooldowns")), R"({"cont1":{"new":99999999999999}})");
+    EXPECT_EQ(record.fields().at("prof_cooldowns"),
+              (json::object{{"cont1", {{"new", table.now.ms() + LONGEST_NODE_REST.count()}}}}));
     EXPECT_EQ(write_json(record.fields().at("quests")), R"({"active":{},"completed":{}})");
 
     table.server->put_in_order(record, table.now);

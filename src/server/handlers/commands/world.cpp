@@ -11,7 +11,7 @@
 namespace qm {
 namespace {
 
-constexpr double LONGEST_SEASON_MINUTES = 1e9; // keeps its end a time that every client can count with
+constexpr double LONGEST_SEASON_MINUTES = 1e8; // keeps its end a time that every clock can show
 constexpr std::int64_t ANNOUNCE_MS = 6000;
 
 void tell_of_season(const Command& command, const std::string& text) {
@@ -39,7 +39,8 @@ void run_season_timer(const Command& command) {
     if (!typed) return command.report("Usage: /seasontimer <minutes>");
     if (*typed <= 0) return command.report("Season timer must be > 0 minutes.");
     const double minutes = std::min(*typed, LONGEST_SEASON_MINUTES);
-    command.server.weather.end_season_in(static_cast<std::int64_t>(minutes * 60'000), command.now);
+    command.server.weather.end_season_in(std::chrono::milliseconds(static_cast<std::int64_t>(minutes * 60'000)),
+                                         command.now);
     tell_of_season(command, fmt::format("Season timer set to change in ~{}m", static_cast<std::int64_t>(minutes)));
 }
 

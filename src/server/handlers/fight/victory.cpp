@@ -1,9 +1,12 @@
 #include "server/handlers/fight/victory.h"
 
 #include <algorithm>
+#include <cstdlib>
 
 #include "base/log.h"
+#include "base/numbers.h"
 #include "base/text.h"
+#include "model/boss_cooldown.h"
 #include "model/tally.h"
 #include "server/handlers/fight/packets.h"
 #include "server/handlers/quests.h"
@@ -13,28 +16,55 @@
 namespace qm {
 namespace {
 
-// The names are the leader's word, and must not fill up the records of the others.
-constexpr std::size_t MOST_KINDS_KILLED = 1000;
+const json::array& reported_enemies(const Request& request) {
+    return enemy_list(request.packet, {"final_enemies", "enemies"});
+}
 
-// Nothing when it is there but no number.
-std::optional<std::int64_t> reward_of(const json::object& enemy, std::string_view key) {
+// An enemy as the leader names him, and his row of the monster table.
+struct Beaten {
+    const json::object& enemy;
+    const Bounty* bounty;
+};
+
+std::string name_of(const json::object& enemy) {
+    for (const char* key : {"name", "monster", "id"}) {
+        if (std::string name(trim(text_or(enemy, key, ""))); !name.empty()) return name;
+    }
+    return {};
+}
+
+// Whom no table knows, nobody has beaten.
+std::vector<Beaten> read_beaten(const Request& request) {
+    std::vector<Beaten> beaten;
+    for (const json::value& entry : reported_enemies(request)) {
+        const json::object* enemy = entry.if_object();
+        const std::string name = enemy ? name_of(*enemy) : "";
+        if (const Bounty* bounty = request.server.monsters.find(name, request.now.tick)) {
+            beaten.push_back({*enemy, bounty});
+        } else {
+            log_line("[SERVER][VICTORY][WARN] {} has beaten '{}', which is no monster", request.id(), name);
+        }
+    }
+    return beaten;
+}
+
+// What the leader claims for one enemy, up to what there is to get. Nothing when it is there but no number.
+std::optional<std::int64_t> reward_of(const json::object& enemy, std::string_view key, std::int64_t most) {
     const json::value* value = find(enemy, key);
     const auto number = value ? as_int(*value) : 0;
     if (!number) return std::nullopt;
-    return std::clamp<std::int64_t>(*number, 0, LARGEST_AMOUNT);
+    return bound<std::int64_t>(*number, 0, most);
 }
 
-Winnings add_up(const json::array& enemies) {
+Winnings add_up(const std::vector<Beaten>& beaten) {
     Winnings total;
-    for (const json::value& entry : enemies) {
-        const json::object* enemy = entry.if_object();
-        const auto exp = enemy ? reward_of(*enemy, "exp") : std::nullopt;
-        const auto gold = enemy ? reward_of(*enemy, "gold") : std::nullopt;
+    for (const auto& [enemy, bounty] : beaten) {
+        const auto exp = reward_of(enemy, "exp", bounty->exp), gold = reward_of(enemy, "gold", bounty->gold);
         if (!exp || !gold) {
             log_line("[SERVER][VICTORY][WARN] bad enemy data: its reward is no number");
             continue;
         }
-        const bool summoned = bool_or(*enemy, "is_reinforcement", false);
+        const bool summoned = bool_or(enemy, "is_reinforcement", false);
         total.exp += summoned ? std::max<std::int64_t>(1, *exp / 2) : *exp;
         total.gold += summoned ? *gold / 2 : *gold;
     }
@@ -52,28 +82,32 @@ std::int64_t count_parts(const GameServer& server, const Fight& fight) {
     return standing > 0 ? standing : std::ssize(members);
 }
 
-Tally count_kinds(const json::array& enemies) {
-    Tally kinds;
-    for (const json::value& entry : enemies) {
-        if (!entry.is_object()) break;
-        for (const char* key : {"name", "monster", "id"}) {
-            const std::string name(trim(text_or(entry.get_object(), key, "")));
-            if (name.empty()) continue;
-            kinds.add(name, 1);
-            break;
-        }
-    }
-    return kinds;
-}
-
-void count_kills(PlayerRecord& player, std::int64_t kills, const Tally& kinds) {
-    player.set("kills", player.whole("kills", player.whole("kill_count")) + kills);
+void count_kills(PlayerRecord& player, const Tally& kinds) {
+    std::int64_t kills = player.whole("kills", player.whole("kill_count"));
     json::object& known = player.edit_object("monster_kills");
     for (const auto& [name, count] : kinds) {
-        if (known.size() >= MOST_KINDS_KILLED && !known.contains(name)) continue;
+        kills += count;
         const std::int64_t before = int_or(known, name, 0);
         known[name] = before + count;
     }
+    player.set("kills", kills);
+}
+
+// The boss on whose tile the leader stood is gone for everybody. A refused step may have put him back a little, while
+// his client was already in the fight.
+void send_bosses_away(const Request& request, const Fight& fight, const std::vector<Beaten>& beaten) {
+    constexpr std::int64_t REACH = 2;
+    GameServer& server = request.server;
+    const Tick now = request.now.tick;
+    bool is_news = false;
+    for (const auto& [x, y, boss] : server.maps.of(fight.began_at.map, now).bosses()) {
+        const Tile stood = fight.began_at.tile;
+        if (std::abs(x - stood.x) > REACH || std::abs(y - stood.y) > REACH) continue;
+        const Bounty* bounty = server.monsters.find(boss, now);
+        if (!bounty || std::ranges::find(beaten, bounty, &Beaten::bounty) == beaten.end()) continue;
+        is_news |= server.boss_cooldowns.send_away(boss_key(MapId(fight.began_at.map), boss, {x, y}), now);
+    }
+    if (is_news) server.outbox.broadcast(server.boss_cooldowns.packet(request.now));
 }
 
 json::object kills_of(const PlayerRecord& player) {
@@ -86,12 +120,28 @@ json::object kills_of(const PlayerRecord& player) {
     return kills;
 }
 
-void reward(const Request& request, Fight& fight, const json::array& enemies) {
+// Until his client reports it, the share is the server's to pay.
+void keep_until_reported(GameServer& server, const std::string& member, Winnings share) {
+    const PlayerRecord* player = server.players.find(member);
+    Session* session = player ? server.sessions.find(player->session) : nullptr; // also one that is closing
+    if (!session) return;
+    const PlayerChange& ahead = session->changes.add({});
+    server.outbox.send(*session, to_packet(ahead));
+    server.unreported_winnings.add(member, std::move(share), ahead.n);
+}
+
+void reward(const Request& request, Fight& fight) {
     GameServer& server = request.server;
-    const Winnings total = add_up(enemies);
+    const std::vector<Beaten> beaten = read_beaten(request);
+    const Winnings total = add_up(beaten);
     const std::int64_t parts = count_parts(server, fight);
-    const Tally kinds = count_kinds(enemies);
-    const Loot loot(enemies, server.monsters, server.settings.premium_drop_multiplier, request.now.tick);
+    Tally kinds;
+    std::vector<const Bounty*> bounties;
+    for (const Beaten& one : beaten) {
+        kinds.add(one.bounty->name, 1);
+        bounties.push_back(one.bounty);
+    }
+    const Loot loot(std::move(bounties), server.settings.premium_drop_multiplier);
     json::object exp_by_member, loot_by_member;
     for (const std::string& member : fight.members()) {
         const auto part_of = [&](std::int64_t all) {
@@ -102,11 +152,12 @@ void reward(const Request& request, Fight& fight, const json::array& enemies) {
                        part_of(total.gold), loot.roll(member, server.random)};
         exp_by_member[member] = share.exp;
         loot_by_member[member] = share.loot;
-        server.unreported_winnings[member] = std::move(share);
+        keep_until_reported(server, member, std::move(share));
     }
     log_line("[SERVER][VICTORY] from={} party={} exp={} gold={}", fight.leader(), join(fight.members(), ","), total.exp,
              total.gold);
 
+    send_bosses_away(request, fight, beaten);
     fight.turn = {};
     for (const std::string& member : fight.members()) {
         json::object packet{{"type", "broadcast_battle_victory"},
@@ -116,9 +167,9 @@ void reward(const Request& request, Fight& fight, const json::array& enemies) {
                             {"exp_by_member", exp_by_member},
                             {"gold", total.gold},
                             {"loot", loot_by_member.at(member)},
-                            {"enemies", enemies}};
+                            {"enemies", reported_enemies(request)}};
         if (PlayerRecord* player = server.players.find(member)) {
-            count_kills(*player, std::ssize(enemies), kinds);
+            count_kills(*player, kinds);
             if (!kinds.empty()) {
                 guarded("[QUEST][SERVER][ERR] credit/persist failed:",
                         [&] { credit_kills(server, *player, kinds, request.now); });
@@ -139,7 +190,7 @@ void handle_battle_victory(const Request& request) {
         log_line("[SERVER][VICTORY][DEDUP] duplicate submit for leader={} -> replaying cached payloads when available",
                  request.id());
     } else {
-        reward(request, *fight, enemy_list(request.packet, {"final_enemies", "enemies"}));
+        reward(request, *fight);
     }
     for (const std::string& member : fight->members()) {
         request.server.outbox.send_to(member, EncodedPacket(fight->victories.at(member), false));
