@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "base/log.h"
+#include "base/text.h"
 #include "server/dispatch.h"
 #include "server/handlers/fight/turns.h"
 #include "server/handlers/login.h"
@@ -18,6 +19,13 @@ namespace {
 constexpr std::ptrdiff_t MOST_STRANGERS = 100;
 // Registering and logging in take some hundred bytes, and whoever comes may stay with half a line.
 constexpr std::size_t LONGEST_LINE_OF_A_STRANGER = 64 * 1024;
+
+// Only a player's own sheet takes more than a whole character does. All else isn't even read, which alone would cost
+// the others some of their time.
+bool is_too_long(std::string_view line) {
+    constexpr std::size_t LONGEST_REPORT = LARGEST_RECORD + 50'000, WHERE_THE_TYPE_STANDS = 40;
+    return line.size() > LONGEST_REPORT && !contains(line.substr(0, WHERE_THE_TYPE_STANDS), "sprite_upload");
+}
 
 void write_down_malformed(GameServer& server, const Session& session, std::string_view line, Moment now) {
     log_line("[ERROR] Malformed/undecodable packet from {}", session.peer);
@@ -72,6 +80,9 @@ void Reception::received(SessionId id, std::string_view line, Moment now, bool c
     if (!session || session->is_leaving()) return;
     session->last_heard = now.tick;
     session->allowance.spend(line.size());
+    if (is_too_long(line)) {
+        return log_line("[PACKET][DROP] {} {}: a line of {} bytes", session->peer, session->player, line.size());
+    }
 
     DecodedLine decoded = decode_line(line, BadBytes::drop);
     switch (decoded.kind) {

@@ -7,7 +7,6 @@
 namespace qm {
 namespace {
 
-constexpr std::size_t LARGEST_PACKET = 400'000;
 constexpr std::size_t MOST_ENEMIES = 50, LONGEST_NAME = 100;
 
 void check_name(const json::value* name) {
@@ -19,10 +18,6 @@ void check_name(const json::value* name) {
 
 } // namespace
 
-void check_size(const Request& request) {
-    if (write_json(request.packet).size() > LARGEST_PACKET) throw std::runtime_error("the packet is too large");
-}
-
 Fight* own_fight(const Request& request) {
     Fight* fight = request.server.fights.of(request.id());
     if (!fight) {
@@ -30,7 +25,6 @@ Fight* own_fight(const Request& request) {
                  text_or(request.packet, "type", ""));
         return nullptr;
     }
-    check_size(request);
     const std::string named(trim(text_or(request.packet, "battle_id", "")));
     if (named.empty() || named == fight->id()) return fight;
     log_line("[SERVER][BATTLE][IGNORE] stale/mismatched battle_id sender={} packet={} expected={}", request.id(),

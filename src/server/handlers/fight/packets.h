@@ -17,10 +17,7 @@ struct Request;
 // No hit points, damage or reward go beyond this, so that sums of them are safe.
 inline constexpr std::int64_t LARGEST_AMOUNT = 1'000'000'000;
 
-// Most of a fight's packets are passed on, and must fit into the lines of the others. Throws when this one doesn't.
-void check_size(const Request& request);
-
-// The sender's fight, unless the packet names another one. Checks the size.
+// The sender's fight, unless the packet names another one.
 Fight* own_fight(const Request& request);
 // The same, when he leads it.
 Fight* led_fight(const Request& request);

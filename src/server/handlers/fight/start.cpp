@@ -149,7 +149,6 @@ std::string read_battle_id(const Request& request) {
 void handle_battle_enemies(const Request& request) {
     const Names party = led_party(request);
     if (party.empty()) return;
-    check_size(request);
     request.server.outbox.send_to_many(party, json::object{{"type", "battle_enemies"},
                                                            {"enemies", read_enemies(request, {"enemies"}, party)},
                                                            {"leader_id", request.id()}});
@@ -159,7 +158,6 @@ void handle_battle_start(const Request& request) {
     GameServer& server = request.server;
     const Names party = led_party(request);
     if (party.empty()) return;
-    check_size(request);
     std::string id = read_battle_id(request);
     Entrants enemies = living_enemies(read_enemies(request, {"enemies"}, party));
     if (enemies.empty()) {
