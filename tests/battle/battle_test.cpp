@@ -10,7 +10,7 @@
 #include "model/item_catalogue.h"
 #include "model/job_class.h"
 #include "net/network_client.h"
-#include "server/store/player_record.h"
+#include "server/table.h"
 #include "tools/sparring.h"
 
 namespace qm {
@@ -53,6 +53,15 @@ protected:
     Monster dummy() {
         Monster monster = ring.monster("Slime");
         monster.hp = monster.max_hp = 5000;
+        return monster;
+    }
+    // From now on the server knows no other monster, and this one is worth so much.
+    Monster treasure(std::int64_t exp) {
+        const fs::path table = ring.table().folder / "treasure.json";
+        write_atomically(table, write_json(json::object{{"Slime", {{"exp", exp}}}}));
+        ring.table().server->monsters = MonsterTable(table);
+        Monster monster = ring.monster("Slime");
+        monster.exp = exp;
         return monster;
     }
     void attack_until(const std::function<bool()>& done) {
@@ -222,9 +231,7 @@ TEST_F(Fights, LevelsAreCelebratedWhenTheRecapHasBeenSeen) {
     ring.join_party(ann, ben);
     int celebrations = 0;
     ben.on_up = [&](const json::object& packet) { celebrations += packet.at("type") == "level_up_fx"; };
-    Monster slime = ring.monster("Slime");
-    slime.exp = 3 * exp_to_next_level_for(9);
-    const Battle& battle = ring.fight(ann, {slime});
+    const Battle& battle = ring.fight(ann, {treasure(3 * exp_to_next_level_for(9))});
     ben.line.cut_until(ring.now() + 3s);
     attack_until([&] { return battle.recap(); });
     ann.press(MenuKey::other); // too early
@@ -248,9 +255,7 @@ TEST_F(Fights, LevelsAreCelebratedWhenTheRecapHasBeenSeen) {
 TEST_F(Fights, AFollowerFightsWithAllThatHisLevelsGaveHim) {
     Champion &ann = ring.join("Ann", knowing("Warrior", {})), &ben = ring.join("Ben", veteran("Warrior", 12));
     ring.join_party(ann, ben);
-    Monster slime = ring.monster("Slime");
-    slime.exp = 3 * exp_to_next_level_for(12);
-    const Battle& battle = ring.fight(ann, {slime});
+    const Battle& battle = ring.fight(ann, {treasure(3 * exp_to_next_level_for(12))});
     attack_until([&] { return battle.recap(); });
     ring.pass(1s);
     ann.press(MenuKey::other);

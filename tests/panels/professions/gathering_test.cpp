@@ -1,3 +1,4 @@
+#include "rules/gathering.h"
 #include "panels/professions/workers.h"
 #include "tools/altered_data.h"
 
