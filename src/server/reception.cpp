@@ -81,7 +81,9 @@ void Reception::received(SessionId id, std::string_view line, Moment now, bool c
     session->last_heard = now.tick;
     session->allowance.spend(line.size());
     if (is_too_long(line)) {
-        return log_line("[PACKET][DROP] {} {}: a line of {} bytes", session->peer, session->player, line.size());
+        log_line("[PACKET][DROP] {} {}: a line of {} bytes", session->peer, session->player, line.size());
+        server_.outbox.send(*session, json::object{{"type", "error"}, {"message", "the packet is too long"}});
+        return;
     }
 
     DecodedLine decoded = decode_line(line, BadBytes::drop);

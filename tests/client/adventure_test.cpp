@@ -304,10 +304,13 @@ TEST_F(Adventure, ThreeBeatTheSkeletonKingForEverybody) {
     walk_up(dan);
     dan.photograph("no_king");
     EXPECT_FALSE(dan.net().in_fight());
-    ground.table().now.wall += 290s;
+    ground.table().now.wall += 1h; // a clock that is set brings nobody back
     EXPECT_TRUE(wilds_of(dan).bosses().empty());
-    ground.table().now.wall += 10s;
-    EXPECT_EQ(wilds_of(dan).bosses().size(), 1u);
+    const auto away_in = [&](std::chrono::seconds time) {
+        return ground.table().server->boss_cooldowns.packet(ground.table().now + time).at("cooldowns").as_object();
+    };
+    EXPECT_EQ(away_in(270s).size(), 1u);
+    EXPECT_EQ(away_in(300s).size(), 0u);
 }
 
 TEST_F(Adventure, WhenTheLeadersLineIsCutTheOthersStandOnTheMapAndCanFightAgain) {

@@ -89,7 +89,7 @@ public:
         screen_.client.enter(seat_.last("login_result"), MIRA);
         screen_.client.bind(screen_.world, true);
         for (const char* name : {"Ann", "Bob", "Cid"}) strangers_.push_back(&table_.join(name, PASSWORD));
-        strangers_.push_back(&table_.connect()); // who stays at the form
+        strangers_.push_back(&table_.connect(another_address())); // who stays at the form
         pass(1s);
         record_ = seat_.record().fields();
         place_ = place();
@@ -184,10 +184,13 @@ private:
         }
     }
 
+    // Who guesses passwords, or talks nonsense, holds up his neighbours at one address.
+    std::string another_address() { return fmt::format("10.0.0.{}", ++visits_); }
+
     void come_back(Seat*& stranger) {
         const std::string name = stranger->name;
         stranger->leaves();
-        stranger = &table_.connect();
+        stranger = &table_.connect(name.empty() ? another_address() : "127.0.0.1");
         if (name.empty()) return;
         stranger->name = name;
         stranger->says({{"type", "login"}, {"username", name}, {"password", PASSWORD}, {"version", "1.0"}});
@@ -217,6 +220,7 @@ private:
     Screen screen_;
     Seat& seat_ = table_.connect();
     std::vector<Seat*> strangers_;
+    int visits_ = 0;
     std::string newest_listing_;
 
     json::object record_;

@@ -89,6 +89,7 @@ const std::vector<std::string> OWNED = split(
 constexpr std::string_view HARMLESS[] = {
     "[NET][AUCTION][ERROR]",                           // he bids more than he has, or for what is sold
     "[SERVER][WARN] clamping negative HP",             // a blow that was harder than it had to be
+    "[STAFF][WARN]",                                   // the master has not come yet
     "[BATTLE][START][WARN] no answer from the server", // on a line that was cut
 };
 

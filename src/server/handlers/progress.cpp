@@ -297,8 +297,19 @@ json::object seen_of(const PlayerRecord& player, const json::object& news, const
     for (const auto& [key, value] : report.progress_only ? json::object() : heard_fields(news, HeardBy::everybody)) {
         if (!key.starts_with(STATUS_PREFIX)) seen[key] = value;
     }
-    for (const std::string& key : player.news()) {
-        if (who_hears_of(key) == HeardBy::everybody) seen[key] = stored(player, key);
+    const auto& changed = player.news();
+    const bool new_look = std::any_of(changed.begin(), changed.end(), [](const std::string& key) {
+        const CharacterKey* known = character_key(key);
+        return known && is_appearance(*known);
+    });
+    for (const CharacterKey& key : character_keys()) {
+        const bool is_news = std::find(changed.begin(), changed.end(), key.name) != changed.end();
+        if (key.heard_by == HeardBy::everybody && (is_news || (new_look && is_appearance(key)))) {
+            seen[key.name] = stored(player, key.name);
+        }
+    }
+    for (const std::string& key : changed) {
+        if (key.starts_with(STATUS_PREFIX)) seen[key] = stored(player, key);
     }
     if (seen.empty() || !report.progress_only) return seen;
     seen["progress_only"] = true;

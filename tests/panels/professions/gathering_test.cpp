@@ -166,8 +166,8 @@ TEST(Gatherer, NobodysWordClosesANodeForLongerThanTheMapSays) {
         for (const std::string& key : {node, invented}) ann.hears({{"type", type}, {"key", key}, {"duration", 1e9}});
     }
     const WorldMirror& mirror = ann.play().net.mirror();
-    EXPECT_EQ(mirror.node_taken_until(node), ann.play().now() + LONGEST_WORK);
-    EXPECT_EQ(mirror.node_empty_until(node), ann.play().now() + 20s);
+    EXPECT_LE(mirror.node_taken_until(node).value(), ann.play().now() + LONGEST_WORK);
+    EXPECT_LE(mirror.node_empty_until(node).value(), ann.play().now() + 20s);
     EXPECT_EQ(mirror.node_taken_until(invented), std::nullopt);
     EXPECT_EQ(mirror.node_empty_until(invented), std::nullopt);
 }

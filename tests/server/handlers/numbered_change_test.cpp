@@ -150,8 +150,9 @@ TEST_F(NumberedChange, ReportedMaximaAreToldAndLastUntilTheNextLogin) {
 TEST_F(NumberedChange, ProgressFromBeforeATeleportAndLargeBagsAreTaken) {
     const std::int64_t epoch = table.server->moves.bump_epoch("Ann");
     table.server->moves.bump_epoch("Ann");
+    const json::array bag(100, json::value(std::string(1'000, 'x')));
     for (const std::int64_t gold : {1, 2}) {
-        reports({{"gold", gold}, {"map_epoch", epoch}, {"inventory", json::array{std::string(600'000, 'x')}}});
+        reports({{"gold", gold}, {"map_epoch", epoch}, {"inventory", bag}});
         EXPECT_EQ(ann.record().whole("gold"), gold);
     }
 }

@@ -37,8 +37,8 @@ TEST_F(Progress, StrangersHearOnlyWhatTheySeeChange) {
                   {}},
              Case{R"({"level":4,"gold":10,"hp":12,"status_poison":0,"status_blind":0})", {"level", "hp"}},
              Case{R"({"level":4,"hp":12,"status_poison":2})", {"status_poison"}},
-             Case{R"({"status_poison":0,"boots":{"name":"Old Boots"},"accessory1":{"name":"Mana Ring"}})",
-                  {"status_poison", "boots"}},
+             Case{R"({"status_poison":0,"professions":{},"known_enemy_weaknesses":{"bat":["fire"]}})",
+                  {"status_poison"}},
          }) {
         stranger.clear();
         json::object data = parse_json(c.report).as_object();
@@ -119,7 +119,7 @@ TEST_F(Progress, AValueThatCantBeIsRefusedAlone) {
     const json::value bag = parse_json(R"([{"item":{"name":"Rope"},"quantity":2}])");
     reports({{"progress_only", true}, {"inventory", bag}});
     const json::object before = ann.record().fields();
-    const std::string much(400'000, 'x');
+    const std::string much(200'000, 'x');
     const json::value deep = parse_json(std::string(61, '[') + std::string(61, ']'));
     json::array crowd(1'001, json::value(1));
     json::object crowded;

@@ -96,7 +96,7 @@ TEST_F(Social, AFloodEndsAfterTenLines) {
 
 TEST_F(Social, AnEndlessLineIsCut) {
     std::string message;
-    for (int i = 0; i < 300'000; ++i) message += "ä";
+    for (int i = 0; i < 30'000; ++i) message += "ä";
     ann.says({{"type", "chat"}, {"message", message}});
     EXPECT_EQ(newest_line(bob), message.substr(0, 4000));
 }
