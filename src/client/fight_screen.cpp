@@ -101,6 +101,10 @@ void FightScreen::fight_ends(FightEnd how) {
     if (how != FightEnd::defeat) close();
 }
 
-void FightScreen::sounds(std::string_view name) { play_.sound(name); }
+void FightScreen::sounds(std::string_view name) {
+    if (name != "victory") return play_.sound(name);
+    play_.context.audio.stop_bgm();
+    play_.context.audio.play_jingle(name);
+}
 
 } // namespace qm
