@@ -98,6 +98,7 @@ void FightScreen::fight_begins(std::shared_ptr<Battle> battle) {
 
 void FightScreen::fight_ends(FightEnd how) {
     if (how == FightEnd::flight) play_.show_party_message(battle_->message());
+    if (how == FightEnd::victory) play_.context.audio.stop_bgm(); // its jingle belongs to the recap
     if (how != FightEnd::defeat) close();
 }
 

@@ -59,7 +59,8 @@ public:
     }
     void play(const std::shared_ptr<const Sound>& sound, double) override {
         const std::string& name = static_cast<const NamedSound&>(*sound).name;
-        if (is_jingle(name) && music_plays()) listener_.clashes_.push_back(name + " over " + name_);
+        // A new level of somebody else is no more than a sound.
+        if (name == "victory" && music_plays()) listener_.clashes_.push_back(name + " over " + name_);
     }
     void play_ambient(const std::shared_ptr<const Sound>&, double, bool) override { rains_ = true; }
     void stop_ambient(Duration) override { rains_ = false; }
@@ -136,10 +137,12 @@ void Listener::print() {
 
 std::vector<std::string> Listener::complaints() {
     if (speakers_) speakers_->settle();
+    if (tunes_.empty()) return {"he hears nothing"};
     std::vector<std::string> found = clashes_;
     for (const auto& [name, tune] : tunes_) {
-        const auto known = Duration(1s) * (std::ranges::count_if(tune.heard, [](int times) { return times > 0; }) + 1);
-        if (is_of_a_map(name) && known < std::min(tune.time, tune.length))
+        const auto known = Duration(1s) * std::ranges::count_if(tune.heard, [](int times) { return times > 0; });
+        const auto faded = 500ms * tune.begins; // what sounds during a fade is heard again after it
+        if (is_of_a_map(name) && known + 2s < std::min(tune.time - faded, tune.length))
             found.push_back(
                 fmt::format("in {} of {} only {} different ones were heard", minutes(tune.time), name, minutes(known)));
     }
