@@ -78,7 +78,8 @@ Names named_in_tables(const World& world) {
         names.insert("scene/" + qm::as_text(scene).value_or("") + ".png");
     for (const auto& [id, map] : world.maps()) {
         names.insert("maps/" + id + ".json");
-        names.insert("sounds/map_" + id + "_bgm.ogg");
+        for (std::size_t length = 1; length <= id.size(); ++length) // one tune may serve all caves
+            names.insert("sounds/map_" + id.substr(0, length) + "_bgm.ogg");
         for (const std::string& tileset : map.document.tilesets()) names.insert("tiles/" + tileset);
     }
 

@@ -8,7 +8,7 @@
 namespace sound {
 namespace {
 
-constexpr float QUALITY = 0.4f;
+constexpr float QUALITY = 0.3f;
 constexpr int SERIAL = 1;  // fixed, so that the same sound always gives the same file
 
 // The encoder's four states live and die together.

@@ -17,14 +17,15 @@
 namespace sound {
 namespace {
 
-constexpr double MUSIC_LOUDNESS = -21;  // decibels; the loud effects lie about six above it
+// Decibels. With the volumes that a new player has, the loud effects lie six above it.
+constexpr double MUSIC_LOUDNESS = -18.5;
 
 constexpr Room HALL{1.3, 1.0, 4200}, NIGHT{2.0, 1.4, 3600}, CAVERN{3.0, 2.0, 2600};
 
 struct Music {
+    std::string_view file;
     const char* notes;
     Room room;
-    std::vector<std::string_view> files;
 };
 
 // Says in which tune a mistake was found.
@@ -39,20 +40,20 @@ Score open_score(std::string_view file, const char* notes) {
 }
 
 void write_music(const output::Place& folder) {
+    // A map without a tune of its own shares that of the maps whose name begins alike, else the world's.
     const std::vector<Music> all{
-        {LOGIN, NIGHT, {"login_bgm"}},
-        {TOWN, HALL, {"map_wendlemoor_bgm"}},
-        {WORLD, HALL, {"world_bgm"}},
-        {BATTLE, HALL, {"battle_bgm"}},
-        {FOREST, NIGHT, {"map_forest_bgm"}},
-        {CAVE, CAVERN, {"map_cave1_bgm", "map_caveroute1_bgm", "map_caveroute2_bgm"}},
-        {VOLCANO, NIGHT, {"map_caveroute3_bgm"}},
+        {"login_bgm", LOGIN, NIGHT},
+        {"world_bgm", TOWN, HALL},  // so it goes on in all houses of the town
+        {"map_route_bgm", ROAD, HALL},
+        {"map_forest_bgm", FOREST, NIGHT},
+        {"map_cave_bgm", CAVE, CAVERN},
+        {"map_caveroute3_bgm", VOLCANO, NIGHT},
+        {"battle_bgm", BATTLE, HALL},
     };
     const auto write = [&](const Music& music) {
-        Wave wave = perform_loop(open_score(music.files.front(), music.notes), music.room);
+        Wave wave = perform_loop(open_score(music.file, music.notes), music.room);
         set_loudness(wave, MUSIC_LOUDNESS);
-        const std::string bytes = ogg(wave);
-        for (const std::string_view file : music.files) (folder / (std::string(file) + ".ogg")).write(bytes);
+        (folder / (std::string(music.file) + ".ogg")).write(ogg(wave));
     };
     std::vector<std::future<void>> at_work;  // a tune takes seconds, so they are played side by side
     for (const Music& music : all) at_work.push_back(std::async(std::launch::async, write, std::cref(music)));

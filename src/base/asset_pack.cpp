@@ -12,6 +12,7 @@
 #include <cstring>
 #include <limits>
 #include <memory>
+#include <mutex>
 #include <new>
 #include <optional>
 
@@ -157,10 +158,14 @@ std::string AssetPack::read(std::string_view path) const {
     const Entry& entry = found->second;
 
     std::string stored(entry.stored_size, '\0');
-    stream_.clear();
-    stream_.seekg(static_cast<std::streamoff>(data_start_ + entry.offset));
-    if (!stream_.read(stored.data(), static_cast<std::streamsize>(stored.size()))) {
-        throw AssetError(AssetFault::io, fmt::format("assets.pak cannot be read at '{}'.", path));
+    {
+        static std::mutex reading; // others may read on other threads
+        const std::lock_guard alone(reading);
+        stream_.clear();
+        stream_.seekg(static_cast<std::streamoff>(data_start_ + entry.offset));
+        if (!stream_.read(stored.data(), static_cast<std::streamsize>(stored.size()))) {
+            throw AssetError(AssetFault::io, fmt::format("assets.pak cannot be read at '{}'.", path));
+        }
     }
     apply_keystream(stored, key_, entry.nonce);
 

@@ -98,9 +98,14 @@ void FightScreen::fight_begins(std::shared_ptr<Battle> battle) {
 
 void FightScreen::fight_ends(FightEnd how) {
     if (how == FightEnd::flight) play_.show_party_message(battle_->message());
+    if (how == FightEnd::victory) play_.context.audio.stop_bgm(); // its jingle belongs to the recap
     if (how != FightEnd::defeat) close();
 }
 
-void FightScreen::sounds(std::string_view name) { play_.sound(name); }
+void FightScreen::sounds(std::string_view name) {
+    if (name != "victory") return play_.sound(name);
+    play_.context.audio.stop_bgm();
+    play_.context.audio.play_jingle(name);
+}
 
 } // namespace qm

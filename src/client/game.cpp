@@ -20,8 +20,7 @@ Game::Game(ClientContext& context)
           context, world_, around(), [this] { give(GameWish::leave); }, [this] { fight_begun_.put({}); }) {
     context_.options.begin();
     if (context_.settings.mobile) begin_mobile_play(context_);
-    music_ = world_.map().id();
-    context_.audio.play_bgm_for_map(music_.text());
+    follow_music();
 }
 
 Game::~Game() { context_.options.end(); }
@@ -37,7 +36,7 @@ void Game::update(Tick now, Size size) {
     if (screen_.fight().shows_defeat()) give(GameWish::mourn);
     if (chooses_class()) give(GameWish::choose_class);
     screen_.update(now, size);
-    follow_music(now);
+    follow_music();
     context_.options.update(now);
 }
 
@@ -45,12 +44,12 @@ void Game::draw(Canvas& canvas, const Pointer& pointer) { screen_.draw(canvas, p
 
 std::optional<Rect> Game::text_field() const { return screen_.stack().text_field(); }
 
-void Game::follow_music(Tick now) {
+void Game::follow_music() {
     const MapId wanted = screen_.fight().is_shown() ? MapId() : world_.map().id();
     if (music_ == wanted) return;
     music_ = wanted;
     if (wanted.empty()) return context_.audio.play_battle_bgm();
-    context_.audio.transition_bgm_for_map(music_.text(), now, 250ms);
+    context_.audio.play_bgm_for_map(music_.text());
 }
 
 asio::awaitable<void> Game::fight_begun() {

@@ -309,7 +309,7 @@ bool World::travel(const Place& to, Arrival why) {
 void World::levelled_up(const PlayerPtr& player, std::int64_t level, Tile tile) {
     if (!in_play_ || MapId(player->map) != map_.id()) return;
     log_line("[LEVELUP][FX][SPAWN] level={} at tile=({},{}) for {}", level, tile.x, tile.y, player->name);
-    sounds_.play("level_up");
+    player == local() ? sounds_.play_jingle("level_up") : sounds_.play("level_up");
     overheads_.level_up({player->id, tile, player == local() ? std::nullopt : std::optional(parts_.net.now())});
 }
 

@@ -10,6 +10,10 @@ void WorldSounds::play(std::string_view stem) {
     if (audio_) audio_->play_sfx(stem);
 }
 
+void WorldSounds::play_jingle(std::string_view stem) {
+    if (audio_) audio_->play_jingle(stem);
+}
+
 void WorldSounds::play_ambient(std::string_view stem) {
     if (!audio_) return;
     audio_->play_ambient(stem);

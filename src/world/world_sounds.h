@@ -18,6 +18,8 @@ public:
     WorldSounds& operator=(const WorldSounds&) = delete;
 
     void play(std::string_view stem);
+    // The music makes room for it.
+    void play_jingle(std::string_view stem);
     // One at a time, over and over. Both may be called every frame.
     void play_ambient(std::string_view stem);
     void stop_ambient(std::chrono::milliseconds fade_out = {});

@@ -218,6 +218,7 @@ TEST_F(Adventure, BothPartnersHearTheMapGoAndTheVictoryOnce) {
                       [&] {
                           for (Guest* guest : {&ann, &ben}) choose(*guest, {"Attack"});
                       }));
+    EXPECT_TRUE(until([&] { return ears[0].heard("victory") > 0 && ears[1].heard("victory") > 0; }));
     ground.pass(2s);
     ben.photograph("slime_recap_follower");
     close_recap(ann);

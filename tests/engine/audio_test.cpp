@@ -4,6 +4,8 @@
 #include <gtest/gtest.h>
 
 #include <cstdlib>
+#include <ctime>
+#include <functional>
 #include <thread>
 
 #include "base/assets.h"
@@ -33,6 +35,12 @@ protected:
         mixer = noted.get();
         audio = std::make_unique<AudioManager>(assets, std::move(noted));
     }
+    // Until the mixer was told so many things, and some more. The files are read meanwhile.
+    void play_frames(std::size_t notes_expected) {
+        const Tick patience = tick_now() + 5s;
+        while (notes.size() < notes_expected && tick_now() < patience) audio->update();
+        for (int frame = 0; frame < 3; ++frame) audio->update();
+    }
     // What the mixer was told since the last time.
     std::vector<std::string> told() { return std::exchange(notes, {}); }
 
@@ -41,7 +49,6 @@ protected:
     std::vector<std::string> notes, log;
     NotedMixer* mixer = nullptr;
     std::unique_ptr<AudioManager> audio;
-    const Tick start{};
 };
 
 TEST_F(Audio, FindsSoundsByTheBeginningOfTheirName) {
@@ -60,36 +67,55 @@ TEST_F(Audio, FindsSoundsByTheBeginningOfTheirName) {
         const auto heard = told();
         EXPECT_EQ(heard.empty() ? "" : heard.back(), *c.played ? fmt::format("{} 0.90", c.played) : "") << c.asked;
     }
-    for (const Case& c :
-         {Case{"Town", "map_town_bgm.ogg"}, Case{"wood", "map_wood_bgm_1.ogg"}, Case{"nowhere", "world_bgm.ogg"}}) {
+    for (const Case& c : {Case{"Town", "map_town_bgm.ogg"}, Case{"wood", "map_wood_bgm_1.ogg"},
+                          Case{"townhall", "map_town_bgm.ogg"}, Case{"nowhere", "world_bgm.ogg"}}) {
         audio->play_bgm_for_map(c.asked);
-        EXPECT_THAT(told(), ElementsAre(fmt::format("{} 0.80 600", c.played))) << c.asked;
+        audio->stop_bgm();
+        audio->play_bgm_for_map(c.asked);
+        play_frames(1);
+        EXPECT_THAT(told(), ElementsAre(fmt::format("{} 0.80 for ever", c.played))) << c.asked;
+        audio->stop_bgm();
+        told();
     }
 }
 
-TEST_F(Audio, FadesFromOneTrackToTheLastOneWished) {
-    pack({"map_one_bgm.ogg", "map_two_bgm.ogg", "map_three_bgm.ogg", "login_bgm.ogg"});
-    audio->transition_bgm_for_map("one", start);
-    EXPECT_THAT(told(), ElementsAre("map_one_bgm.ogg 0.80 450")) << "in silence it starts at once";
+TEST_F(Audio, GoesOnWithTheMusicOfAMap) {
+    pack({"map_town_bgm.ogg", "map_cave_bgm.ogg", "login_bgm.ogg", "battle_bgm.ogg", "victory.ogg", "level_up.ogg"});
+    // What happens, how far the music has come by then, and what is heard of it.
+    const auto expect = [&](std::string_view what, Mixer::Duration place, const std::function<void()>& happens,
+                            const std::vector<std::string>& heard) {
+        mixer->place = place;
+        happens();
+        play_frames(heard.size());
+        EXPECT_EQ(told(), heard) << what;
+    };
+    const auto ends = [&] { mixer->music = false; };
 
-    audio->transition_bgm_for_map("two", start + 1s);
-    audio->transition_bgm_for_map("three", start + 1100ms);
-    EXPECT_THAT(told(), ElementsAre("fade 350", "fade 350"));
-    audio->update(start + 1449ms);
-    EXPECT_THAT(told(), IsEmpty());
-    for (int frame = 0; frame < 3; ++frame) audio->update(start + 1450ms);
-    EXPECT_THAT(told(), ElementsAre("map_three_bgm.ogg 0.80 450")) << "only the last, and only once";
-
-    audio->transition_bgm_for_map("one", start + 2s);
-    mixer->music = false; // faded out, but no frame has come since
-    audio->transition_bgm_for_map("two", start + 3s);
-    audio->update(start + 4s);
-    EXPECT_THAT(told(), ElementsAre("fade 350", "map_two_bgm.ogg 0.80 450")) << "a change in silence is not undone";
-
-    audio->transition_bgm_for_map("one", start + 5s);
-    audio->play_login_bgm();
-    audio->update(start + 6s);
-    EXPECT_THAT(told(), ElementsAre("fade 350", "login_bgm.ogg 0.80 800")) << "nor is a direct start";
+    expect("the login", 0s, [&] { audio->play_login_bgm(); }, {"login_bgm.ogg 0.80 for ever"});
+    expect("two maps at once: the last one counts", 70s,
+           [&] {
+               audio->play_bgm_for_map("town");
+               audio->play_bgm_for_map("cave1");
+           },
+           {"fade 250", "map_cave_bgm.ogg 0.80 for ever"});
+    expect("the next cave has the same tune", 20s, [&] { audio->play_bgm_for_map("cave2"); }, {});
+    expect("a fight", 41s, [&] { audio->play_battle_bgm(); }, {"fade 360", "battle_bgm.ogg 0.80 for ever"});
+    expect("it is won", 9s,
+           [&] {
+               audio->stop_bgm();
+               audio->play_jingle("victory");
+           },
+           {"fade 250", "victory.ogg 0.90"});
+    expect("the map is back before the jingle is over", 1s, [&] { audio->play_bgm_for_map("cave2"); }, {});
+    expect("it is over", 4s, ends, {"map_cave_bgm.ogg 0.80 for ever from 41000"});
+    expect("a new level", 50s, [&] { audio->play_jingle("level_up"); }, {"fade 150", "level_up.ogg 0.90"});
+    expect("the music goes on after it", 2s, ends, {"map_cave_bgm.ogg 0.80 for ever from 50000"});
+    expect("the next fight has the second theme", 60s, [&] { audio->play_battle_bgm(); },
+           {"fade 360", "battle_bgm.ogg 0.80 for ever from the middle"});
+    audio->stop_bgm();
+    audio->play_jingle("victory");
+    expect("nothing holds up the next fight", 0s, [&] { audio->play_battle_bgm(); },
+           {"fade 250", "battle_bgm.ogg 0.80 for ever"});
 }
 
 TEST_F(Audio, AppliesVolumesToWhatSoundsOn) {
@@ -113,27 +139,29 @@ TEST_F(Audio, AppliesVolumesToWhatSoundsOn) {
 
 TEST_F(Audio, GoesOnWithoutWhatIsMissingOrDamaged) {
     pack({"map_one_bgm.ogg"});
-    audio->transition_bgm_for_map("one", start);
     log.clear();
-    audio->transition_bgm_for_map("one", start);
-    audio->play_login_bgm();
+    audio->play_bgm_for_map("one");
+    play_frames(1);
+    audio->play_jingle("broken");
+    play_frames(3);
+    audio->play_bgm_for_map("two");
     for (int frame = 0; frame < 3; ++frame) {
         audio->play_ambient("broken");
         audio->play_ambient("nothing");
     }
-    audio->update(start + 1s);
-    EXPECT_THAT(told(),
-                ElementsAre("map_one_bgm.ogg 0.80 450", "fade 350", "decode damaged", "map_one_bgm.ogg 0.80 450"));
+    EXPECT_THAT(told(), ElementsAre("map_one_bgm.ogg 0.80 for ever", "fade 150", "map_one_bgm.ogg 0.80 for ever",
+                                    "fade 250", "decode damaged"));
     EXPECT_EQ(std::count_if(log.begin(), log.end(), [](auto& line) { return line.find("nothing") < line.size(); }), 1);
 
     const Assets empty{{}};
     AudioManager silent(empty, nullptr);
-    silent.transition_bgm_for_map("town", start);
+    silent.play_bgm_for_map("town");
+    silent.play_jingle("victory");
     silent.set_volumes({});
     silent.play_sfx("hit");
     silent.play_ambient("rain");
     silent.stop_ambient();
-    silent.update(start + 1s);
+    silent.update();
 }
 
 // A tone of this many milliseconds.
@@ -153,16 +181,21 @@ std::string wave_file(int length) {
 TEST(Mixer, NeverKeepsTheGameWaitingForAFade) {
     setenv("SDL_AUDIODRIVER", "dummy", 1);
     const std::unique_ptr<Mixer> mixer = open_mixer();
-    const std::string tone = wave_file(300), long_tone = wave_file(20'000);
+    const std::string tone = wave_file(300);
+    const auto file = [](std::string bytes) { return std::make_shared<const std::string>(std::move(bytes)); };
+    const Mixer::File short_tune = file(tone), tune = file(wave_file(20'000));
     const Tick begin = tick_now();
     for (int change = 0; change < 3; ++change) {
-        mixer->play_music(long_tone, 0.5, 0ms); // what has only begun to fade in would have faded out at once
+        mixer->play_music(tune, 0.5, {}); // what has only begun to fade in would have faded out at once
         mixer->stop_music(60s);
         EXPECT_TRUE(mixer->music_plays());
     }
-    EXPECT_THROW(mixer->play_music("no music", 1, 0ms), SoundError);
+    EXPECT_THROW(mixer->play_music(file("no music"), 1, {}), SoundError);
     EXPECT_TRUE(mixer->music_plays()) << "the old one goes on";
-    mixer->play_music(tone, 0.5, 0ms);
+    mixer->play_music(tune, 0.5, {.place = 15s});
+    EXPECT_GE(mixer->music_place(), 15s);
+    EXPECT_LT(mixer->music_place(), 19s);
+    mixer->play_music(short_tune, 0.5, {});
 
     EXPECT_THROW(mixer->decode("no sound"), SoundError);
     const auto sound = mixer->decode(tone);
@@ -179,6 +212,38 @@ TEST(Mixer, NeverKeepsTheGameWaitingForAFade) {
     mixer->stop_music(0ms);
     mixer->stop_ambient(0ms);
     EXPECT_FALSE(mixer->music_plays() || mixer->ambient_plays());
+
+    mixer->play_music(short_tune, 0.5, {.repeats = false});
+    std::this_thread::sleep_for(800ms);
+    EXPECT_FALSE(mixer->music_plays()) << "it ends by itself";
+}
+
+// What this thread has done, in milliseconds. Others may use the machine too.
+double work() {
+    timespec time{};
+    clock_gettime(CLOCK_THREAD_CPUTIME_ID, &time);
+    return double(time.tv_sec) * 1e3 + double(time.tv_nsec) / 1e6;
+}
+
+TEST(Mixer, BeginsTheGamesOwnTunesWithinAFrame) {
+    setenv("SDL_AUDIODRIVER", "dummy", 1);
+    const Assets packed({}, std::make_shared<AssetPack>(Assets::find().pack()->file(), pack_secret()));
+    AudioManager audio(packed, open_mixer());
+    // The second time it goes on in the middle.
+    for (const char* map : {"wendlemoor", "route1", "fight", "route1"}) {
+        double longest = 0;
+        const auto measure = [&](const auto& step) {
+            const double before = work();
+            step();
+            longest = std::max(longest, work() - before);
+        };
+        measure([&] { map == std::string_view("fight") ? audio.play_battle_bgm() : audio.play_bgm_for_map(map); });
+        for (int frame = 0; frame < 30; ++frame) {
+            measure([&] { audio.update(); });
+            std::this_thread::sleep_for(16ms);
+        }
+        EXPECT_LT(longest, 5) << map;
+    }
 }
 
 } // namespace

@@ -19,12 +19,19 @@ struct NamedSound final : Mixer::Sound {
 struct NotedMixer final : Mixer {
     explicit NotedMixer(std::vector<std::string>& list) : notes(list) {}
 
-    void play_music(std::string file, double volume, Duration fade_in) override {
-        if (file == "damaged") throw SoundError("no music");
-        notes.push_back(fmt::format("{} {:.2f} {}", file, volume, fade_in.count()));
+    void play_music(const File& file, double volume, const Entry& entry) override {
+        if (*file == "damaged") throw SoundError("no music");
+        notes.push_back(fmt::format("{} {:.2f}{}", *file, volume, entry.repeats ? " for ever" : ""));
+        if (entry.halfway) notes.back() += " from the middle";
+        if (entry.place > 0ms) notes.back() += fmt::format(" from {}", entry.place.count());
         music = true;
     }
-    void stop_music(Duration fade_out) override { notes.push_back(fmt::format("fade {}", fade_out.count())); }
+    // The fade takes no time here.
+    void stop_music(Duration fade_out) override {
+        notes.push_back(fmt::format("fade {}", fade_out.count()));
+        music = false;
+    }
+    Duration music_place() const override { return place; }
     void set_music_volume(double volume) override { notes.push_back(fmt::format("music at {:.2f}", volume)); }
     std::shared_ptr<const Sound> decode(const std::string& file) override {
         notes.push_back("decode " + file);
@@ -46,6 +53,7 @@ struct NotedMixer final : Mixer {
 
     std::vector<std::string>& notes;
     bool music = false, ambient = false;
+    Duration place{};
 };
 
 } // namespace qm

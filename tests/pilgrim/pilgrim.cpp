@@ -7,7 +7,7 @@
 //     --until story_c       ends with that quest
 //     --hours N             gives up after so many played hours (30)
 //     --pictures FOLDER     keeps a picture of each stage
-//     --tell Cerberus       tells each fight against him blow by blow
+//     --tell Cerberus       tells each fight against him blow by blow; --tell music, what he hears and from where
 #include <fmt/format.h>
 
 #include <boost/asio/co_spawn.hpp>
@@ -18,6 +18,8 @@
 #include "base/text.h"
 #include "pilgrim/front_door.h"
 #include "pilgrim/journey.h"
+#include "pilgrim/listener.h"
+#include "server/table.h"
 #include "tools/seeded_chance.h"
 
 namespace qm {
@@ -77,6 +79,7 @@ int play(const Plan& plan) {
     FrontDoor door;
     for (const std::string& jobclass : classes_of(plan)) door.let_in(name_of(jobclass), jobclass);
     const SeededChance chance(plan.seed);
+    Listener listener(plan.told == "music");
     Playground ground;
     ground.take_over(door.close());
     ground.play_unseen(Body::FRAME);
@@ -88,8 +91,12 @@ int play(const Plan& plan) {
     bool arrived = false;
     std::exception_ptr failure;
     const auto ends = [&](std::exception_ptr error) { failure = error; };
+    // The first of them hears the game.
+    ground.use_loudspeakers(
+        [&] { return listener.loudspeakers([&table = ground.table()] { return table.now.tick; }); });
     for (const std::string& jobclass : classes_of(plan)) {
         Guest& guest = ground.join(name_of(jobclass));
+        ground.use_loudspeakers({});
         if (!atlas) atlas.emplace(guest.context().assets);
         Pilgrim& pilgrim = pilgrims.emplace_back(guest, io, *atlas, plan, fellows);
         asio::co_spawn(io, pilgrim.fencer.stand_ready(), ends);
@@ -119,12 +126,15 @@ int play(const Plan& plan) {
         plan.jobclass, arrived ? "arrives" : "gives up", hours, figures.fights, figures.deaths,
         100.0 * double(figures.fighting.count()) / double(figures.played.count()),
         100.0 * double(figures.fighting_unasked.count()) / double(figures.played.count()), hours / real.count());
+    listener.print();
+    const std::vector<std::string> complaints = listener.complaints();
+    for (const std::string& complaint : complaints) fmt::print("The music: {}\n", complaint);
     try {
         if (failure) std::rethrow_exception(failure);
     } catch (const std::exception& error) {
         fmt::print("{}\n", error.what());
     }
-    if (arrived) return 0;
+    if (arrived) return complaints.empty() ? 0 : 1;
     for (Pilgrim& pilgrim : pilgrims) {
         const Place place = pilgrim.body.place();
         fmt::print("{} stands on {} ({}, {}) and reads: {}\n", pilgrim.body.me().name, place.map.text(), place.tile.x,

@@ -75,9 +75,9 @@ struct Playground::Parts {
 };
 
 struct Guest::Client {
-    Client(Table& table, const std::string& name, Size phone)
+    Client(Table& table, const std::string& name, Size phone, std::unique_ptr<Mixer> loudspeakers)
         : seat(&seat_of(table, name)),
-          context(client_settings(save_folder_of(table, name), phone), nullptr,
+          context(client_settings(save_folder_of(table, name), phone), std::move(loudspeakers),
                   {[&table] { return table.now.tick; }, [&table] { return table.now.wall; }}) {}
 
     void put(BadLine::Way way, const json::object& packet, const Guest& guest, Tick now) {
@@ -202,7 +202,8 @@ Guest::Guest(Playground& ground, const std::string& name, const std::function<vo
 Guest::~Guest() = default;
 
 void Guest::log_in() {
-    client_ = std::make_unique<Client>(ground_.table(), name_, ground_.phone_);
+    client_ = std::make_unique<Client>(ground_.table(), name_, ground_.phone_,
+                                       ground_.loudspeakers_ ? ground_.loudspeakers_() : nullptr);
     Client& client = *client_;
     net().watch_sending([this, &client](const json::object& packet) {
         client.sent.push_back(packet);

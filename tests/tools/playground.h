@@ -26,6 +26,7 @@
 namespace qm {
 
 class Guest;
+class Mixer;
 class NetworkClient;
 class Table;
 
@@ -41,6 +42,8 @@ public:
 
     // Those who join from now on play in mobile mode, on a screen of so many pixels. Without any, on the desktop again.
     void use_phones(Size screen) { phone_ = screen; }
+    // Those who join from now on hear the game. Without any, it is silent.
+    void use_loudspeakers(std::function<std::unique_ptr<Mixer>()> made) { loudspeakers_ = std::move(made); }
     // From now on a frame takes so long and isn't drawn, which lets hours pass in minutes. What the guests read and
     // photograph is drawn for them all the same.
     void play_unseen(std::chrono::milliseconds frame);
@@ -71,6 +74,7 @@ private:
     struct Parts;
     std::unique_ptr<Parts> parts_;
     Size phone_;
+    std::function<std::unique_ptr<Mixer>()> loudspeakers_;
     std::chrono::milliseconds frame_{16};
     bool unseen_ = false;
 };

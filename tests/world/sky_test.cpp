@@ -131,7 +131,8 @@ TEST(Sky, FirefliesComeOutInDryDarkness) {
 // Knows what is heard.
 struct Ears final : Mixer {
     std::string description() const override { return "ears"; }
-    void play_music(std::string, double, Duration) override {}
+    void play_music(const File&, double, const Entry&) override {}
+    Duration music_place() const override { return {}; }
     void stop_music(Duration) override {}
     bool music_plays() const override { return false; }
     void set_music_volume(double) override {}

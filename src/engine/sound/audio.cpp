@@ -10,6 +10,9 @@ namespace qm {
 
 namespace {
 
+constexpr auto FADE_OUT = 250ms, FADE_FOR_JINGLE = 150ms, FADE_IN = 450ms;
+constexpr auto FADE_FOR_FIGHT = 360ms; // while the map whirls away
+
 bool is_sound(std::string_view path) {
     constexpr std::string_view ENDINGS[] = {".ogg", ".mp3", ".wav", ".mid", ".mp4"};
     return path.starts_with("sounds/") &&
@@ -43,13 +46,14 @@ void AudioManager::rescan() {
         if (is_sound(lower_path)) files_.emplace(lower_path.substr(lower_path.rfind('/') + 1), path);
     }
     log_line("[AUDIO] indexed {} sound file(s) from pack.", files_.size());
+    for (const char* soon : {"login_bgm", "battle_bgm"}) read_ahead(find(soon)); // nothing announces a fight
 }
 
 void AudioManager::set_volumes(const Volumes& volumes) {
     const auto held = [](double value) { return value > 0 ? std::min(value, 1.0) : 0.0; };
     volumes_ = {held(volumes.master), held(volumes.music), held(volumes.sfx), volumes.muted};
     if (!mixer_) return;
-    mixer_->set_music_volume(music_volume());
+    mixer_->set_music_volume(playing_.is_jingle ? sfx_volume() : music_volume());
     mixer_->set_ambient_volume(sfx_volume());
     log_line("[AUDIO] applied vols -> music:{:.2f} sfx:{:.2f}", music_volume(), sfx_volume());
 }
@@ -84,45 +88,81 @@ std::string AudioManager::find_bgm(std::string_view stem) const {
     return file;
 }
 
+// "caveroute1" has its own, or shares that of the caves.
 std::string AudioManager::find_bgm_for_map(std::string_view map) const {
-    std::string file = find(fmt::format("map_{}_bgm", map));
-    if (file.empty()) file = find("world_bgm");
+    for (std::string_view name = map; !name.empty(); name.remove_suffix(1)) {
+        if (std::string file = find(fmt::format("map_{}_bgm", name)); !file.empty()) return file;
+    }
+    std::string file = find("world_bgm");
     if (file.empty()) log_line("[AUDIO][INFO] No BGM for map '{}', and no world_bgm fallback in pack.", map);
     return file;
 }
 
-void AudioManager::play_login_bgm(Duration fade_in) { play_bgm(find_bgm("login_bgm"), fade_in); }
-void AudioManager::play_battle_bgm(Duration fade_in) { play_bgm(find_bgm("battle_bgm"), fade_in); }
-void AudioManager::play_bgm_for_map(std::string_view map, Duration fade_in) {
-    play_bgm(find_bgm_for_map(map), fade_in);
+void AudioManager::play_login_bgm() { change_music({find_bgm("login_bgm")}, FADE_OUT); }
+void AudioManager::play_battle_bgm() {
+    change_music({.file = find_bgm("battle_bgm"), .halfway = fights_++ % 2 == 1}, FADE_FOR_FIGHT);
 }
+void AudioManager::play_bgm_for_map(std::string_view map) {
+    change_music({.file = find_bgm_for_map(map), .goes_on = true}, FADE_OUT);
+}
+void AudioManager::stop_bgm() { change_music({}, FADE_OUT); }
 
-void AudioManager::play_bgm(const std::string& file, Duration fade_in) {
+void AudioManager::play_jingle(std::string_view stem) {
+    std::string file = find_sfx(stem);
     if (!mixer_ || file.empty()) return;
-    guarded(fmt::format("[AUDIO][ERR] music_load/play failed for '{}':", file), [&] {
-        mixer_->play_music(assets_.read_bytes(files_.at(file)), music_volume(), fade_in);
-        transition_.reset(); // or an older wish would soon take this one's place
-        log_line("[AUDIO][BGM] Playing '{}' vol={:.2f} fade={}ms", file, music_volume(), fade_in.count());
-    });
+    read_ahead(file);
+    if (!tune_ && !playing_.file.empty() && !playing_.is_jingle) tune_ = {.file = playing_.file, .goes_on = true};
+    fade_out_music(FADE_FOR_JINGLE);
+    jingle_ = {.file = std::move(file), .is_jingle = true};
 }
 
-void AudioManager::transition_bgm_for_map(std::string_view map, Tick now, Duration fade_out, Duration fade_in) {
-    std::string file = find_bgm_for_map(map);
+void AudioManager::read_ahead(const std::string& file) {
+    if (!mixer_ || file.empty() || music_files_.contains(file)) return;
+    const auto read = [this, path = files_.at(file)] {
+        return std::make_shared<const std::string>(assets_.read_bytes(path));
+    };
+    music_files_.emplace(file, std::async(std::launch::async, read));
+}
+
+void AudioManager::change_music(Piece tune, Duration fade_out) {
     if (!mixer_) return;
-    transition_.reset();
-    if (!mixer_->music_plays()) {
-        log_line("[AUDIO][XFADE] nothing playing; starting map '{}' immediately", map);
-        return play_bgm(file, fade_in);
-    }
-    mixer_->stop_music(fade_out);
-    log_line("[AUDIO][XFADE] fade-out {}ms -> map '{}'", fade_out.count(), map);
-    transition_ = {std::move(file), now + fade_out, fade_in};
+    tune_.reset();
+    if (tune.goes_on && tune.file == playing_.file) return;
+    read_ahead(tune.file);
+    const bool waits = tune.goes_on && (jingle_ || playing_.is_jingle); // a jingle is heard to its end
+    if (!tune.file.empty()) tune_ = std::move(tune);
+    if (waits) return;
+    jingle_.reset();
+    fade_out_music(fade_out);
 }
 
-void AudioManager::update(Tick now) {
-    if (!transition_ || now < transition_->ready_at) return;
-    const Transition due = *std::exchange(transition_, std::nullopt);
-    play_bgm(due.file, due.fade_in);
+void AudioManager::fade_out_music(Duration time) {
+    if (playing_.file.empty()) return;
+    if (!playing_.is_jingle) places_[playing_.file] = mixer_->music_place();
+    playing_ = {};
+    mixer_->stop_music(time);
+    log_line("[AUDIO][BGM] fadeout {}ms", time.count());
+}
+
+void AudioManager::update() {
+    std::optional<Piece>& next = jingle_ ? jingle_ : tune_;
+    if (!next || mixer_->music_plays()) return;
+    const bool is_read = music_files_.at(next->file).wait_for(0s) == std::future_status::ready;
+    if (is_read) start(*std::exchange(next, std::nullopt));
+}
+
+void AudioManager::start(const Piece& piece) {
+    guarded(fmt::format("[AUDIO][ERR] music_load/play failed for '{}':", piece.file), [&] {
+        const double volume = piece.is_jingle ? sfx_volume() : music_volume();
+        const Duration place = piece.goes_on ? places_[piece.file] : 0ms;
+        mixer_->play_music(music_files_.at(piece.file).get(), volume,
+                           {.place = place,
+                            .fade_in = place > 0ms ? FADE_IN : 0ms,
+                            .halfway = piece.halfway,
+                            .repeats = !piece.is_jingle});
+        playing_ = piece;
+        log_line("[AUDIO][BGM] Playing '{}' from {:.1f}s vol={:.2f}", piece.file, double(place.count()) / 1000, volume);
+    });
 }
 
 std::string AudioManager::find_sfx(std::string_view stem) {

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <future>
 #include <map>
 #include <memory>
 #include <optional>
@@ -42,15 +43,22 @@ public:
     // "Master Volume", "Music Volume", "SFX Volume" and "Mute All"; what isn't there stays as it is.
     void update_from_options(const json::object& options);
 
-    // Each takes the place of what plays, at once.
-    void play_login_bgm(Duration fade_in = 800ms);
-    void play_battle_bgm(Duration fade_in = 400ms);
-    void play_bgm_for_map(std::string_view map, Duration fade_in = 600ms);
-
-    // Lets the old music fade out before the new one fades in, which `update` begins when it is time. Of several in a
-    // row the last one counts.
-    void transition_bgm_for_map(std::string_view map, Tick now, Duration fade_out = 350ms, Duration fade_in = 450ms);
-    void update(Tick now);
+    // One piece of music sounds at a time: what plays fades out, then the new one begins. Of several wishes the last
+    // one counts.
+    void play_login_bgm();
+    // It begins when the picture of the fight is there. Every other fight begins in the middle of its tune, with the
+    // second theme: most are over before they get that far.
+    void play_battle_bgm();
+    // A map's tune goes on where it was left, or one would hear nothing but its beginning: there is a fight or a door
+    // every minute. One that two maps share plays on: map_cave_bgm is for each map whose name begins with "cave" and
+    // that has none of its own, and world_bgm for the rest.
+    void play_bgm_for_map(std::string_view map);
+    void stop_bgm();
+    // A short piece, such as that of a victory. The music makes room for it and then goes on, unless it was stopped.
+    // It is one of the sounds to whoever sets the volumes.
+    void play_jingle(std::string_view stem);
+    // Begins what is due, in every frame.
+    void update();
 
     void play_sfx(std::string_view stem);
     // One at a time. Asking again for what plays already changes nothing, so it may be done every frame.
@@ -58,10 +66,11 @@ public:
     void stop_ambient(Duration fade_out = 0ms);
 
 private:
-    struct Transition {
+    struct Piece {
         std::string file; // none: silence
-        Tick ready_at;
-        Duration fade_in;
+        bool is_jingle = false;
+        bool goes_on = false; // where it was left
+        bool halfway = false; // begins in the middle
     };
 
     double music_volume() const;
@@ -71,7 +80,10 @@ private:
     std::string find_bgm(std::string_view stem) const;
     std::string find_bgm_for_map(std::string_view map) const;
     std::string find_sfx(std::string_view stem);
-    void play_bgm(const std::string& file, Duration fade_in);
+    void read_ahead(const std::string& file);
+    void change_music(Piece tune, Duration fade_out);
+    void fade_out_music(Duration time);
+    void start(const Piece& piece);
     std::shared_ptr<const Mixer::Sound> load(const std::string& file);
 
     const Assets& assets_;
@@ -80,7 +92,14 @@ private:
     std::map<std::string, std::string, std::less<>> files_;             // lower-case name to path
     std::map<std::string, std::shared_ptr<const Mixer::Sound>> sounds_; // nullptr: damaged
     std::set<std::string, std::less<>> missing_;
-    std::optional<Transition> transition_;
+
+    // Each file is read once and on a thread of its own, since that takes as long as three frames.
+    std::map<std::string, std::shared_future<Mixer::File>> music_files_;
+    Piece playing_;                          // nothing any more as soon as it fades out
+    std::optional<Piece> jingle_, tune_;     // what comes next, in this order
+    std::map<std::string, Duration> places_; // where each tune was left
+    int fights_ = 0;
+
     std::string ambient_; // as it was asked for
 };
 

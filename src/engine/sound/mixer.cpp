@@ -61,17 +61,26 @@ public:
         return fmt::format("({}, {}, {})", frequency, SDL_AUDIO_ISSIGNED(format) ? -bits : bits, channels);
     }
 
-    void play_music(std::string file, double volume, Duration fade_in) override {
-        auto bytes = std::make_unique<const std::string>(std::move(file));
-        Stream stream = stream_of(*bytes);
+    void play_music(const File& file, double volume, const Entry& entry) override {
+        Stream stream = stream_of(*file);
         Mix_Music* music = Mix_LoadMUS_RW(stream.get(), 0);
         if (!music) throw SoundError(Mix_GetError());
         end_music();
         music_ = music;
-        music_bytes_ = std::move(bytes);
+        music_file_ = file;
         music_stream_ = std::move(stream);
         set_music_volume(volume);
-        if (Mix_FadeInMusic(music_, -1, whole_ms(fade_in)) != 0) throw SoundError(Mix_GetError());
+        const int times = entry.repeats ? -1 : 1, fade_in = whole_ms(entry.fade_in);
+        const double seconds = entry.halfway ? std::max(0.0, Mix_MusicDuration(music_) / 2)
+                                             : std::chrono::duration<double>(entry.place).count();
+        if (Mix_FadeInMusicPos(music_, times, fade_in, seconds) != 0 &&
+            Mix_FadeInMusic(music_, times, fade_in) != 0) // some kinds can only begin at their beginning
+            throw SoundError(Mix_GetError());
+    }
+
+    Duration music_place() const override {
+        const double seconds = music_ ? Mix_GetMusicPosition(music_) : 0;
+        return std::chrono::duration_cast<Duration>(std::chrono::duration<double>(std::max(0.0, seconds)));
     }
 
     void stop_music(Duration fade_out) override {
@@ -122,7 +131,7 @@ private:
     }
 
     // The library reads on while it plays.
-    std::unique_ptr<const std::string> music_bytes_;
+    File music_file_;
     Stream music_stream_;
     Mix_Music* music_ = nullptr;
 };

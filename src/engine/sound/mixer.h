@@ -24,9 +24,17 @@ public:
     virtual ~Mixer() = default;
     virtual std::string description() const = 0;
 
-    // Begins a file from memory, again and again, at once in place of whatever played. Throws SoundError when it is no
-    // music; then the old one goes on.
-    virtual void play_music(std::string file, double volume, Duration fade_in) = 0;
+    // How a piece of music begins, and whether it does so again at its end.
+    struct Entry {
+        Duration place{}, fade_in{};
+        bool halfway = false; // in the middle, wherever that is
+        bool repeats = true;
+    };
+    using File = std::shared_ptr<const std::string>;
+    // Plays a file from memory, at once in place of whatever played. Throws SoundError when it is no music; then the
+    // old one goes on.
+    virtual void play_music(const File& file, double volume, const Entry& entry) = 0;
+    virtual Duration music_place() const = 0; // how far it has come, also after it has stopped
     virtual void stop_music(Duration fade_out) = 0;
     virtual bool music_plays() const = 0; // also while it fades out
     virtual void set_music_volume(double volume) = 0;

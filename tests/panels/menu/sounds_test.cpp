@@ -8,15 +8,8 @@
 namespace qm {
 namespace {
 
-// Ann with loudspeakers, which guests don't have.
 class MenuSounds : public testing::Test {
 protected:
-    MenuSounds() {
-        ClientContext& context = ann.context();
-        std::destroy_at(&context.audio);
-        std::construct_at(&context.audio, context.assets, std::make_unique<NotedMixer>(notes));
-    }
-
     // The menu's sounds since the last time: "confirm cancel".
     std::string heard() {
         std::string names;
@@ -45,12 +38,18 @@ protected:
 
     std::vector<std::string> notes;
     Playground ground;
-    Guest& ann = ground.join("Ann", [](Player& her) {
-        her.level = 10;
-        her.jobclass = "Warrior";
-        her.inventory = {};
-        her.inventory.add(*find_item("Potion"), 5);
-    });
+    Guest& ann = join();
+
+private:
+    Guest& join() {
+        ground.use_loudspeakers([this] { return std::make_unique<NotedMixer>(notes); });
+        return ground.join("Ann", [](Player& her) {
+            her.level = 10;
+            her.jobclass = "Warrior";
+            her.inventory = {};
+            her.inventory.add(*find_item("Potion"), 5);
+        });
+    }
 };
 
 TEST_F(MenuSounds, OfTheList) {
