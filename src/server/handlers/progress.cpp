@@ -386,7 +386,10 @@ void handle_player_update(const Request& request) {
     PlayerRecord& player = request.player;
     const Report report = read_report(request);
     if (would_be_too_large(request, report)) throw std::runtime_error("the character would become too large");
-    accrue_time_played(player, request.now);
+    // To count each second would write his whole record whenever he turns.
+    if (constexpr double SECONDS = 10; uncounted_play_time(player, request.now) >= SECONDS) {
+        accrue_time_played(player, request.now);
+    }
     if (is_outdated(request, report)) {
         log_line("[PLAYER_UPDATE][DROP][STALE_EPOCH] pid={} pkt={} cur={} progress_only={}", request.id(), report.epoch,
                  server.moves.epoch(request.id()), report.progress_only);
