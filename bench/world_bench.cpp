@@ -3,11 +3,14 @@
 //     world_bench [FOLDER]     with the game's data in that folder
 #include <fmt/format.h>
 
+#include <cstdlib>
+
 #include "base/log.h"
 #include "base/random.h"
 #include "best_time.h"
 #include "engine/effect_sheets.h"
 #include "engine/software/software_canvas.h"
+#include "engine/window.h"
 #include "sdl_blend.h"
 #include "sky_frames.h"
 #include "world/world.h"
@@ -103,6 +106,16 @@ double screens_kept(const MapPicture& map) {
     return double(most) / (SCREEN.w * SCREEN.h);
 }
 
+// From the finished frame to the window, without a graphics card. Nothing takes it there unless the measurement has a
+// display of its own: xvfb-run build/bench/world_bench
+void report_way_to_window(Size size, double drawn, double allowed) {
+    if (!std::getenv("DISPLAY")) setenv("SDL_VIDEODRIVER", "dummy", 1);
+    Window window({.logical = SCREEN, .window = size, .opengl = false, .vsync = false});
+    const double shown = best_time([&] { window.present(); }, 200);
+    report(fmt::format("the same, up to a window of {} x {}", size.w, size.h).c_str(), drawn + shown,
+           "the drawing alone", drawn, 1 + allowed);
+}
+
 } // namespace
 
 int main(int argc, char** argv) {
@@ -129,7 +142,10 @@ int main(int argc, char** argv) {
         for (int i = 0; i < 100; ++i) town.frame(canvas); // until all has been seen
         return best_time([&] { town.frame(canvas); }, 200);
     };
-    report("a frame with 40 players", time_with(40), "one full-screen blend of SDL", sdl_blend_time(SCREEN), 4);
+    const double drawn = time_with(40);
+    report("a frame with 40 players", drawn, "one full-screen blend of SDL", sdl_blend_time(SCREEN), 4);
+    report_way_to_window({1280, 768}, drawn, 0.5);
+    report_way_to_window({1920, 1080}, drawn, 2.5);
     const double few = time_with(10);
     report("a frame with 100 players", time_with(100), "with 10", few, 2);
 

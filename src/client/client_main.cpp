@@ -32,7 +32,7 @@ void run_client() {
     loop.start(login_loop(context));
     const auto show_frame = [&] {
         loop.frame(context.window.events());
-        if (!loop.in_background()) context.window.present();
+        if (loop.is_seen()) context.window.present();
         loop.pace();
     };
     show_frame();

@@ -58,7 +58,7 @@ void FrameLoop::turn() {
 
 void FrameLoop::frame(const std::vector<Event>& events) {
     update(events);
-    if (!in_background()) draw();
+    if (is_seen()) draw();
     follow_text_field();
 }
 
@@ -140,10 +140,15 @@ void FrameLoop::draw_frame_rate() {
 }
 
 void FrameLoop::pace() {
-    constexpr int IN_BACKGROUND = 20;
-    const int limit = in_background() ? IN_BACKGROUND : context_.settings.frame_limit;
-    if (limit > 0) std::this_thread::sleep_until(last_frame_ + std::chrono::nanoseconds(1'000'000'000 / limit));
-    last_frame_ = tick_now();
+    constexpr int UNSEEN = 20;
+    const Tick now = tick_now();
+    const int limit = is_seen() ? context_.settings.frame_limit : UNSEEN;
+    if (limit > 0) return std::this_thread::sleep_until(pace_.next(now, limit));
+    if (!context_.settings.window.vsync) return;
+    const int rate = context_.window.screen_rate();
+    if (pace_.driver_waits(now, rate)) return;
+    context_.window.stop_waiting(); // two who wait would hinder one another
+    std::this_thread::sleep_until(pace_.next(now, rate));
 }
 
 } // namespace qm

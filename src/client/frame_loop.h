@@ -8,6 +8,7 @@
 
 #include "app/client_context.h"
 #include "client/diagnostics.h"
+#include "client/frame_pace.h"
 #include "client/life_cycle.h"
 #include "ui/controller_bridge.h"
 #include "ui/finger_mouse.h"
@@ -45,11 +46,13 @@ public:
     void frame(const std::vector<Event>& events);
     // The same without the picture, for players who need none.
     void update(const std::vector<Event>& events);
-    // In the background a frame draws nothing, and there is nothing to show.
+    // A phone's game in the background stands still, but for the line and the sound.
     bool in_background() const { return life_.in_background(); }
+    // Otherwise a frame draws nothing, and there is nothing to show. In a minimized window the game goes on.
+    bool is_seen() const { return !in_background() && context_.window.can_be_seen(); }
     // Its first part alone: the script, the line and the sound go on.
     void turn();
-    // Waits as long as the limit of frames a second demands.
+    // Waits until the next frame is due.
     void pace();
 
 private:
@@ -69,7 +72,7 @@ private:
     std::optional<Rect> text_field_;
     FrameRate rate_;
     Diagnostics diagnostics_{context_};
-    Tick last_frame_{};
+    FramePace pace_;
 };
 
 } // namespace qm

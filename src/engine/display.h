@@ -21,7 +21,7 @@ struct WindowOptions {
     Size window{};           // to start with; nothing for the logical size
     ScaleMode scale_mode = ScaleMode::stretch;
     bool opengl = true;               // falls back to software, with a line in the log
-    bool opengl_without_card = false; // the processor would draw it, more slowly than our own software does
+    bool opengl_without_card = false; // the processor would play the card, more slowly than our own software draws
     bool vsync = true;
     bool resizable = true;
     bool hidden = false;  // for tests and pictures
@@ -42,10 +42,13 @@ public:
     virtual Image present_and_capture(const Viewport& viewport) = 0;
     // For the diagnostics: lines about the graphics card.
     virtual std::string figures() const { return {}; }
+    // From now on present() returns at once, also where it was asked to wait for the screen.
+    virtual void stop_waiting() {}
 };
 
-// Both throw DisplayError when they can't start.
-std::unique_ptr<Display> open_software_display(const WindowOptions& options);
-std::unique_ptr<Display> open_gl_display(const WindowOptions& options);
+// Three ways, the best one first. Who draws and who scales the frame into the window:
+std::unique_ptr<Display> open_gl_display(const WindowOptions& options);      // the card both; throws DisplayError
+std::unique_ptr<Display> open_texture_display(const WindowOptions& options); // the card scales; nullptr without one
+std::unique_ptr<Display> open_plain_display(const WindowOptions& options);   // the processor both; throws DisplayError
 
 } // namespace qm

@@ -157,19 +157,15 @@ Image decode_image(std::string_view bytes) {
     const Surface loaded(load(source));
     SDL_RWclose(source);
     if (!loaded) throw ImageError(SDL_GetError());
-    const Surface surface(SDL_ConvertSurfaceFormat(loaded.get(), SDL_PIXELFORMAT_ARGB8888, 0));
-    if (!surface) throw ImageError(SDL_GetError());
-
-    Pixels pixels({surface->w, surface->h});
-    for (int y = 0; y < surface->h; ++y) {
-        const auto* from = reinterpret_cast<const std::uint32_t*>(static_cast<const char*>(surface->pixels) +
-                                                                  std::ptrdiff_t(y) * surface->pitch);
-        Pixel* to = pixels.row(y);
-        for (int x = 0; x < surface->w; ++x) {
-            const std::uint32_t p = from[x];
-            to[x] = to_pixel({int(p >> 16 & 255), int(p >> 8 & 255), int(p & 255), int(p >> 24)});
-        }
+    // Converted in place: on some machines the first use of so much memory takes longer than all the rest.
+    Pixels pixels({loaded->w, loaded->h});
+    const Surface surface(SDL_CreateRGBSurfaceWithFormatFrom(pixels.data.data(), loaded->w, loaded->h, 32,
+                                                             loaded->w * 4, SDL_PIXELFORMAT_ARGB8888));
+    if (!surface || SDL_SetSurfaceBlendMode(loaded.get(), SDL_BLENDMODE_NONE) != 0 ||
+        SDL_BlitSurface(loaded.get(), nullptr, surface.get(), nullptr) != 0) {
+        throw ImageError(SDL_GetError());
     }
+    for (Pixel& p : pixels.data) p = to_pixel({int(p >> 16 & 255), int(p >> 8 & 255), int(p & 255), int(p >> 24)});
     return Image(std::move(pixels));
 }
 

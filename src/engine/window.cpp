@@ -2,6 +2,8 @@
 
 #include <SDL2/SDL.h>
 
+#include <algorithm>
+
 #include "base/log.h"
 #include "engine/input_devices.h"
 
@@ -24,8 +26,12 @@ Window::Window(WindowOptions options) : options_(std::move(options)) {
     if (options_.fingers) ask_for_fingers();
     SDL_SetHint("SDL_QUIT_ON_LAST_WINDOW_CLOSE", "0"); // so that it can be told from a signal
     if (SDL_InitSubSystem(SDL_INIT_VIDEO) != 0) throw DisplayError(SDL_GetError());
-    if (options_.opengl) opengl_ = guarded("[GL][WARN]", [this] { display_ = open_gl_display(options_); });
-    if (!display_) display_ = open_software_display(options_);
+    if (options_.opengl) {
+        opengl_ = guarded("[GL][WARN]", [this] { display_ = open_gl_display(options_); });
+    } else {
+        display_ = open_texture_display(options_);
+    }
+    if (!display_) display_ = open_plain_display(options_);
     devices_ = std::make_unique<InputDevices>();
     SDL_StopTextInput(); // on from the start otherwise, and every key would come twice
 }
@@ -43,6 +49,22 @@ std::vector<Event> Window::events() {
         if (auto translated = devices_->translate(event, size())) result.push_back(std::move(*translated));
     }
     return result;
+}
+
+bool Window::can_be_seen() const {
+    return options_.hidden ||
+           (SDL_GetWindowFlags(display_->window()) & (SDL_WINDOW_HIDDEN | SDL_WINDOW_MINIMIZED)) == 0;
+}
+
+int Window::screen_rate() const {
+    SDL_DisplayMode mode{};
+    const int screen = std::max(0, SDL_GetWindowDisplayIndex(display_->window()));
+    const bool known = SDL_GetCurrentDisplayMode(screen, &mode) == 0 && mode.refresh_rate > 0;
+    return known ? mode.refresh_rate : 60;
+}
+
+void Window::stop_waiting() {
+    if (std::exchange(options_.vsync, false)) display_->stop_waiting();
 }
 
 Size Window::size() const {

@@ -29,6 +29,11 @@ public:
     Canvas& canvas() { return display_->canvas(); }
     void present() { display_->present(viewport()); }
     Image present_and_capture() { return display_->present_and_capture(viewport()); }
+    // Not while it is minimized. One that was opened hidden counts as seen, since somebody wants its pictures.
+    bool can_be_seen() const;
+    int screen_rate() const; // how many frames a second the screen shows
+    // Showing a frame no longer waits for the screen.
+    void stop_waiting();
 
     Size size() const; // in window pixels
     Viewport viewport() const;

@@ -19,18 +19,21 @@ std::uint64_t next_id() {
 
 } // namespace
 
-Tileset::Tileset(const Image& picture, int tile_size) {
+// What lies beyond the last whole cell counts for nothing; a picture smaller than one cell is its only cell.
+Tileset::Tileset(const Image& picture, int tile_size)
+    : picture_(picture), columns_(std::max(1, picture.width() / CELL)), tile_size_(tile_size) {
     if (!picture) throw ImageError("the tileset is empty");
-    // What lies beyond the last whole cell counts for nothing; a picture smaller than one cell is its only cell.
-    const int columns = std::max(1, picture.width() / CELL), rows = std::max(1, picture.height() / CELL);
-    const Image whole = placed(picture, {columns * CELL, rows * CELL}, {});
-    const Image sheet = scaled(whole, {columns * tile_size, rows * tile_size});
-    cells_.reserve(static_cast<std::size_t>(columns) * static_cast<std::size_t>(rows));
-    for (int y = 0; y < rows; ++y) {
-        for (int x = 0; x < columns; ++x) {
-            cells_.push_back(sheet.part({x * tile_size, y * tile_size, tile_size, tile_size}));
-        }
-    }
+    const int rows = std::max(1, picture.height() / CELL);
+    cells_.resize(static_cast<std::size_t>(columns_) * static_cast<std::size_t>(rows));
+}
+
+const Image& Tileset::cell(std::int64_t number) const {
+    Image& cell = cells_[static_cast<std::size_t>(number)];
+    if (cell) return cell;
+    const int column = static_cast<int>(number % columns_), row = static_cast<int>(number / columns_);
+    const Image painted = picture_.part({column * CELL, row * CELL, CELL, CELL});
+    const bool is_whole = painted.size() == Size{CELL, CELL};
+    return cell = scaled(is_whole ? painted : placed(painted, {CELL, CELL}, {}), {tile_size_, tile_size_});
 }
 
 MapPicture::MapPicture(MapDocument document, std::vector<TilesetPtr> tilesets)

@@ -15,7 +15,8 @@
 
 namespace qm {
 
-// A tileset cut into its cells, in the size in which they are seen. All cells share one picture.
+// A tileset cut into its cells, in the size in which they are seen. Each is made when it comes into view for the first
+// time: a map uses few of them, and all at once would stop the first step into it.
 class Tileset {
 public:
     static constexpr int CELL = 16; // pixels of a side, as painted
@@ -23,10 +24,12 @@ public:
     Tileset(const Image& picture, int tile_size);
 
     int size() const { return static_cast<int>(cells_.size()); }
-    const Image& cell(std::int64_t number) const { return cells_[static_cast<std::size_t>(number)]; }
+    const Image& cell(std::int64_t number) const;
 
 private:
-    std::vector<Image> cells_;
+    Image picture_;
+    int columns_, tile_size_;
+    mutable std::vector<Image> cells_;
 };
 
 // A map and the pictures of its tiles, ready to be drawn. It never changes, so the login form, the game and every cache

@@ -154,7 +154,8 @@ TEST_F(Connection, TakesTheLastReportOfSomebodyWhomItCanNoLongerAnswer) {
     EXPECT_EQ(again.join("Ann", "secret").at("data").at("player").at("gold"), 777);
 }
 
-// Steps, registrations and saves go on while the server is killed, again and again. QM_KILLS says how often.
+// Steps, registrations and saves go on while the server is killed, again and again. QM_KILLS says how often. Whoever
+// earns something with each step is saved with it, and so is his place.
 TEST_F(Connection, LosesNothingOlderThanASecondWhenTheServerIsKilled) {
     const char* asked = std::getenv("QM_KILLS");
     const int kills = asked ? std::atoi(asked) : 3;
@@ -179,6 +180,7 @@ TEST_F(Connection, LosesNothingOlderThanASecondWhenTheServerIsKilled) {
             const std::size_t place = number_of(static_cast<std::size_t>(int_or(player, "x", 0)),
                                                 static_cast<std::size_t>(int_or(player, "y", 0)));
             ASSERT_GE(place, due[name]) << name << " in round " << round;
+            ASSERT_GE(int_or(player, "gold", 0) + 1, static_cast<std::int64_t>(due[name])) << name;
             echoes[static_cast<std::size_t>(i)].emplace_back(Tick{}, place);
         }
 
@@ -188,6 +190,8 @@ TEST_F(Connection, LosesNothingOlderThanASecondWhenTheServerIsKilled) {
                 const std::size_t place = echoes[i].back().second;
                 const std::size_t x = place % WIDTH, row = place / WIDTH;
                 const int dx = x == WIDTH - 1 ? 0 : row % 2 == 0 ? 1 : -1;
+                walkers[i]->send(
+                    {{"type", "player_update"}, {"data", json::object{{"gold", place}, {"progress_only", true}}}});
                 walkers[i]->send({{"type", "move"}, {"dx", place == TILES - 1 ? 0 : dx}, {"dy", dx == 0 ? 1 : 0}});
             }
             for (std::size_t i = 0; i < walkers.size(); ++i) {

@@ -5,31 +5,18 @@
 #include <cmath>
 
 #include "base/settings.h"
-#include "base/text.h"
-#include "engine/display.h"
+#include "engine/gl/drawing_processor.h"
 #include "engine/gl/gl_canvas.h"
 #include "engine/gl/gl_new_texture.h"
+#include "engine/sdl_window.h"
 
 namespace qm {
 
 namespace {
 
-struct DestroyWindow {
-    void operator()(SDL_Window* window) const { SDL_DestroyWindow(window); }
-};
-
 struct DeleteContext {
     void operator()(void* context) const { SDL_GL_DeleteContext(context); }
 };
-
-// Where there is no graphics card, some systems let the processor play one.
-std::string drawing_processor() {
-    const auto* name = reinterpret_cast<const char*>(glGetString(GL_RENDERER));
-    const std::string renderer = name ? name : "";
-    const bool is_software =
-        contains_any(lower(renderer), {"llvmpipe", "softpipe", "swrast", "software", "gdi generic"});
-    return is_software ? renderer : "";
-}
 
 class GlDisplay final : public Display {
 public:
@@ -37,13 +24,7 @@ public:
         SDL_GL_SetAttribute(SDL_GL_CONTEXT_MAJOR_VERSION, 2);
         SDL_GL_SetAttribute(SDL_GL_CONTEXT_MINOR_VERSION, 1);
         SDL_GL_SetAttribute(SDL_GL_DOUBLEBUFFER, 1);
-        const Size size = options.window.empty() ? options.logical : options.window;
-        Uint32 flags = SDL_WINDOW_OPENGL;
-        if (options.resizable) flags |= SDL_WINDOW_RESIZABLE;
-        if (options.hidden) flags |= SDL_WINDOW_HIDDEN;
-        window_.reset(SDL_CreateWindow(options.title.c_str(), SDL_WINDOWPOS_CENTERED, SDL_WINDOWPOS_CENTERED, size.w,
-                                       size.h, flags));
-        if (!window_) throw DisplayError(SDL_GetError());
+        window_ = open_window(options, SDL_WINDOW_OPENGL);
         context_.reset(SDL_GL_CreateContext(window_.get()));
         if (!context_) throw DisplayError(SDL_GetError());
         if (const std::string name = drawing_processor(); !name.empty() && !options.opengl_without_card) {
@@ -84,6 +65,7 @@ public:
         return Image(std::move(pixels));
     }
 
+    void stop_waiting() override { SDL_GL_SetSwapInterval(0); }
     std::string figures() const override { return canvas_->figures(); }
 
 private:
@@ -144,7 +126,7 @@ private:
         return enlarged_;
     }
 
-    std::unique_ptr<SDL_Window, DestroyWindow> window_;
+    OwnedWindow window_;
     std::unique_ptr<void, DeleteContext> context_;
     std::unique_ptr<GlCanvas> canvas_;
     unsigned enlarged_ = 0, enlarged_buffer_ = 0;

@@ -11,9 +11,10 @@
 namespace qm {
 namespace {
 
-// With the time that the writing takes, nobody loses more than his last second.
+// With the time that the writing takes, nobody loses more than his last second. Where he stood may be older: one walker
+// alone would keep the disk busy, and wear out the card of a small server.
 constexpr auto SAVE_EVERY = std::chrono::milliseconds(500);
-constexpr auto PLACES_EVERY = std::chrono::milliseconds(300);
+constexpr auto PLACES_EVERY = std::chrono::seconds(10);
 constexpr auto HAIR_EVERY = std::chrono::seconds(5);
 constexpr unsigned FILE_THREADS = 4;
 

@@ -363,7 +363,8 @@ void handle_player_update(const Request& request) {
     GameServer& server = request.server;
     PlayerRecord& player = request.player;
     const Report report = read_report(request);
-    accrue_time_played(player, request.now);
+    // To count each second would write his whole record whenever he turns.
+    if (uncounted_play_time(player, request.now.tick) >= 10) accrue_time_played(player, request.now);
     if (is_outdated(request, report)) {
         log_line("[PLAYER_UPDATE][DROP][STALE_EPOCH] pid={} pkt={} cur={} progress_only={}", request.id(), report.epoch,
                  server.moves.epoch(request.id()), report.progress_only);

@@ -84,6 +84,26 @@ TEST_F(Progress, KeepsEveryFieldOfTheInventory) {
     EXPECT_EQ(*table.server->players.find("Ann")->find("inventory"), bag);
 }
 
+TEST_F(Progress, AWalkerLeavesTheDiskAloneForTenSeconds) {
+    const fs::path places = table.folder / "places.json";
+    table.pass(1s); // what she was given at first is saved
+    const auto saved = table.server->store.saves("Ann"), written = table.server->files.writes(places);
+    for (int step = 0; step < 60; ++step) {
+        ann.says({{"type", "move"}, {"dx", step % 2 == 0 ? 1 : -1}, {"dy", 0}});
+        reports({{"progress_only", true}, {"direction", step % 2 + 2}}); // she turns
+        table.pass(500ms);
+    }
+    EXPECT_LE(table.server->store.saves("Ann") - saved, 3u);
+    EXPECT_LE(table.server->files.writes(places) - written, 4u);
+
+    ann.says({{"type", "move"}, {"dx", 0}, {"dy", 1}});
+    table.pass(10s);
+    const std::pair there(ann.record().x(), ann.record().y());
+    table.start(); // nobody had time to save her
+    const PlayerRecord& again = table.join("Ann").record();
+    EXPECT_EQ(std::pair(again.x(), again.y()), there);
+}
+
 TEST_F(Progress, OwnClaimsGoNoFurther) {
     ann.record().set("kills", 4);
     const json::object claims{{"player_id", "Bob"}, {"is_gm", true},   {"uuid", "x"},  {"username", "Bob"},

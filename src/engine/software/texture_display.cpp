@@ -1,9 +1,10 @@
 #include <SDL2/SDL.h>
 
-#include <fmt/format.h>
 #include <cmath>
+#include <string_view>
 
-#include "engine/display.h"
+#include "engine/gl/drawing_processor.h"
+#include "engine/sdl_window.h"
 #include "engine/software/software_canvas.h"
 
 namespace qm {
@@ -17,26 +18,22 @@ struct Destroy {
 template <class T, void (*destroy)(T*)>
 using Owned = std::unique_ptr<T, Destroy<T, destroy>>;
 
-// The canvas lies in memory. Each frame it becomes one texture, which SDL scales into the window by whatever the
-// machine has for that.
-class SoftwareDisplay final : public Display {
+// The canvas lies in memory. Each frame it becomes one texture, which the graphics card scales into the window.
+class TextureDisplay final : public Display {
 public:
-    explicit SoftwareDisplay(const WindowOptions& options) : canvas_(options.logical) {
-        const Size size = options.window.empty() ? options.logical : options.window;
-        Uint32 flags = 0;
-        if (options.resizable) flags |= SDL_WINDOW_RESIZABLE;
-        if (options.hidden) flags |= SDL_WINDOW_HIDDEN;
-        window_.reset(SDL_CreateWindow(options.title.c_str(), SDL_WINDOWPOS_CENTERED, SDL_WINDOWPOS_CENTERED, size.w,
-                                       size.h, flags));
-        if (!window_) throw DisplayError(SDL_GetError());
-        renderer_.reset(SDL_CreateRenderer(window_.get(), -1, options.vsync ? Uint32(SDL_RENDERER_PRESENTVSYNC) : 0));
-        if (!renderer_) renderer_.reset(SDL_CreateRenderer(window_.get(), -1, SDL_RENDERER_SOFTWARE));
+    explicit TextureDisplay(const WindowOptions& options) : canvas_(options.logical) {
+        window_ = open_window(options);
+        const Uint32 flags = SDL_RENDERER_ACCELERATED | (options.vsync ? Uint32(SDL_RENDERER_PRESENTVSYNC) : 0);
+        renderer_.reset(SDL_CreateRenderer(window_.get(), -1, flags));
         if (!renderer_) throw DisplayError(SDL_GetError());
-        frame_ = make_texture(SDL_TEXTUREACCESS_STREAMING, options.logical);
-        if (!frame_) throw DisplayError(SDL_GetError());
         SDL_RendererInfo info{};
         SDL_GetRendererInfo(renderer_.get(), &info);
-        can_enlarge_ = (info.flags & SDL_RENDERER_ACCELERATED) && (info.flags & SDL_RENDERER_TARGETTEXTURE);
+        if (std::string_view(info.name).starts_with("opengl") && !options.opengl_without_card) {
+            if (const std::string name = drawing_processor(); !name.empty()) throw DisplayError(name);
+        }
+        frame_ = make_texture(SDL_TEXTUREACCESS_STREAMING, options.logical);
+        if (!frame_) throw DisplayError(SDL_GetError());
+        can_enlarge_ = info.flags & SDL_RENDERER_TARGETTEXTURE;
         canvas_.clear();
     }
 
@@ -56,6 +53,8 @@ public:
         paint(viewport);
         SDL_RenderPresent(renderer_.get());
     }
+
+    void stop_waiting() override { SDL_RenderSetVSync(renderer_.get(), 0); }
 
     Image present_and_capture(const Viewport& viewport) override {
         paint(viewport);
@@ -116,7 +115,7 @@ private:
     }
 
     SoftwareCanvas canvas_;
-    Owned<SDL_Window, SDL_DestroyWindow> window_;
+    OwnedWindow window_;
     Owned<SDL_Renderer, SDL_DestroyRenderer> renderer_;
     Texture frame_, enlarged_;
     Size enlarged_size_;
@@ -125,8 +124,12 @@ private:
 
 } // namespace
 
-std::unique_ptr<Display> open_software_display(const WindowOptions& options) {
-    return std::make_unique<SoftwareDisplay>(options);
+std::unique_ptr<Display> open_texture_display(const WindowOptions& options) {
+    try {
+        return std::make_unique<TextureDisplay>(options);
+    } catch (const DisplayError&) {
+        return nullptr;
+    }
 }
 
 } // namespace qm
