@@ -352,17 +352,15 @@ void Site::pier(int x, int y, int columns, int rows) {
         }
 }
 
+// The road goes on between the parapets.
 void Site::bridge(int x, int y, int columns, int deck_rows) {
     for (int row = 0; row < deck_rows + 2; ++row)
         for (int column = 0; column < columns; ++column) {
-            const int slice = row == 0 ? 0 : row == deck_rows + 1 ? 3 : 2 - row % 2;
-            add(&Spot::under, x + column, y + row,
-                {tile(Art::BRIDGE,
-                      column == 0             ? 0
-                      : column == columns - 1 ? 2
-                                              : 1,
-                      slice)});
-            document_.block(x + column, y + row, slice == 0 || slice == 3);
+            const int side = column == 0 ? 0 : column == columns - 1 ? 2 : 1, at_x = x + column, at_y = y + row;
+            const bool deck = row > 0 && row <= deck_rows;
+            if (deck) add(&Spot::under, at_x, at_y, {tile(ground_art(letter(x - 1, at_y), at_x, at_y))});
+            if (row <= 1 || !deck) add(&Spot::under, at_x, at_y, {tile(Art::BRIDGE, side, deck ? 1 : row ? 2 : 0)});
+            document_.block(at_x, at_y, !deck);
         }
 }
 

@@ -83,7 +83,7 @@ inline constexpr std::array SIZES{
     Size{Art::NOTICE_BOARD, 2, 2}, Size{Art::SIGNPOST, 1, 2}, Size{Art::STALL_RED, 3, 3},
     Size{Art::STALL_BLUE, 3, 3}, Size{Art::BENCH, 2, 1}, Size{Art::CART, 3, 2}, Size{Art::HAY, 2, 2},
     Size{Art::WOODPILE, 2, 1}, Size{Art::SCARECROW, 1, 2}, Size{Art::GRAVE_TALL, 1, 2}, Size{Art::PIER, 3, 3},
-    Size{Art::BRIDGE, 3, 4}, Size{Art::BOAT, 3, 2}, Size{Art::MILL_WHEEL, 2 * WATER_FRAMES, 2}};
+    Size{Art::BRIDGE, 3, 3}, Size{Art::BOAT, 3, 2}, Size{Art::MILL_WHEEL, 2 * WATER_FRAMES, 2}};
 
 // A piece's place on the sheet.
 struct Stamp {
