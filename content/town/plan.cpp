@@ -171,6 +171,8 @@ const std::vector<Thing> THINGS{
     {Art::FLOWER_POT, 31, 35}, {Art::BARREL, 15, 46}, {Art::HAY, 52, 44}, {Art::CART, 40, 47}, {Art::HAY, 56, 51},
     {Art::SACKS, 47, 51}, {Art::SCARECROW, 40, 58}, {Art::SCARECROW, 52, 59}, {Art::WOODPILE, 12, 59},
     {Art::BARREL, 27, 64}, {Art::CRATE, 28, 64}, {Art::BENCH, 15, 40},
+    // cats who have noticed who cooks where
+    {Art::CAT, 48, 20}, {Art::CAT, 17, 29}, {Art::CAT, 34, 47},
     // graves
     {Art::GRAVE, 55, 32}, {Art::GRAVE_CROSS, 57, 32}, {Art::GRAVE, 59, 32}, {Art::GRAVE_TALL, 55, 34},
     {Art::GRAVE, 59, 34}, {Art::GRAVE_CROSS, 55, 35},

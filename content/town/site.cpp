@@ -154,8 +154,8 @@ Art wall_art(char letter, bool loft, bool stone) {
         case '/': return loft ? Art::LOFT_BRACE_BACK : Art::WALL_BRACE_BACK;
         case 'W': return loft ? Art::LOFT_WINDOW : Art::WALL_WINDOW;
         case 'D':
-        case 'd': return Art::WALL_DOOR;
-        case 'O': return Art::WALL_OPEN;
+        case 'd':
+        case 'O': return Art::WALL_DOOR;
         default: return loft ? Art::LOFT_PLAIN : Art::WALL_PLAIN;
     }
 }
@@ -298,9 +298,10 @@ void Site::house(const House& house) {
                 add(&Spot::under, x, foot - 1 + row, {tile(art, 0, row)});
                 document_.block(x, foot - 1 + row);
             }
+            const int custom = (house.x + house.y) % stamp(Art::DOOR_SHUT).columns; // what hangs on the door
             if (facade[column] == 'd')
                 for (int row = 0; row < 2; ++row)
-                    add(&Spot::under, x, foot - 1 + row, {tile(Art::DOOR_BARRED, 0, row)});
+                    add(&Spot::under, x, foot - 1 + row, {tile(Art::DOOR_SHUT, custom, row)});
             if (facade[column] == 'W') light(x, foot - 1, WINDOW_LIGHT);
             if (facade[column] == 'O')
                 add(&Spot::under, x, foot, {tile(Art::CURTAIN)}), light(x, foot, WINDOW_LIGHT), free(x, foot);
