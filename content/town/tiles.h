@@ -11,7 +11,7 @@
 namespace town {
 
 enum class Art {
-    // Ground: opaque cells. Water is a run of frames; the game lays puddles over COBBLES while it rains.
+    // Ground: opaque cells. Water is a run of frames; the game lays puddles over some COBBLES while it rains.
     GRASS, GRASS_BLADES, GRASS_TUFT, GRASS_CLOVER, GRASS_PEBBLES,
     FLOWERS_RED, FLOWERS_GOLD, FLOWERS_BLUE, FLOWERS_WHITE,
     PATH, PATH_PEBBLES, PATH_RUTS, COBBLES, COBBLES_WORN, COBBLES_MOSSY, PAVING, PUDDLES,
