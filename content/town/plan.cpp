@@ -22,13 +22,13 @@ const Plan WENDLEMOOR{
     "ff.,,..,,#######::::::::::::::::::::.~~...:::::..........fffOfff",
     "i.++++.+++#####.::::::::::::::::::::~~~...:::...........Offfffff",
     "fP+kkskkk+::.,,.i.::....i,,,...i..~~~~~...::............fffffPff",
-    "ff+kksskk+::.,,,..::....,,,...~~~~~~~~.,.:::........Y.....ffffff",
+    "ff+kksskk+::.,,,..::....,,,...~~~~~~~~.,.:::........Y.....ffffBf",
     "Yf++++++++:.,,..i.::...,B..R.~~~~~~~.,,i.:::..........B..ffffffP",
     "ff........:.......::.........~~~.,,..L...::.............Bffififf",
-    "f.........:.......::.........~~..........::..............fffffff",  // row 16
-    "fP........:.......::.........~~..........::..............fffffff",
-    "ff........:.......::.........~~..........::..............ffffffP",
-    "f.i.......:.......::.........~~........P.::..............fiffiff",
+    "f.........:.......::.........~~..........::................fffff",  // row 16
+    "fP........:.......::.........~~..........::...............ffLfff",
+    "ff........:.......::.........~~..........::.................fffP",
+    "f.i.......:.......::.........~~........P.::...............iffiff",
     "+############################~~###################..............",
     "+############################~~#################################",
     "+############################~~#################################",
@@ -157,7 +157,7 @@ const std::vector<Thing> THINGS{
     {Art::BENCH, 5, 8}, {Art::BARREL, 7, 5}, {Art::CRATE, 17, 4}, {Art::SACKS, 13, 3}, {Art::SCARECROW, 5, 12},
     {Art::SIGNPOST, 20, 13},
     // in front of the shops
-    {Art::FLOWER_POT, 21, 10}, {Art::FLOWER_POT, 23, 10}, {Art::BARREL, 27, 9}, {Art::BARREL, 28, 9},
+    {Art::FLOWER_POT, 21, 10}, {Art::FLOWER_POT, 23, 10}, {Art::BARREL, 27, 9},
     {Art::BENCH, 25, 10}, {Art::BENCH, 33, 10}, {Art::ROCKS, 36, 6}, {Art::ROCK, 39, 6}, {Art::WOODPILE, 25, 20},
     {Art::BARREL, 17, 20}, {Art::FLOWER_POT, 33, 20}, {Art::FLOWER_POT, 35, 20}, {Art::CART, 21, 24},
     {Art::SACKS, 20, 24},
@@ -165,6 +165,10 @@ const std::vector<Thing> THINGS{
     {Art::CRATE, 1, 20}, {Art::BARREL, 1, 22},
     // the quarry
     {Art::BOULDER, 49, 7}, {Art::ROCKS, 54, 7}, {Art::CART, 46, 12}, {Art::LOG, 52, 16}, {Art::WOODPILE, 49, 14},
+    // the little wood behind it
+    {Art::FERN, 58, 8}, {Art::MUSHROOMS, 60, 10}, {Art::FERN, 62, 11}, {Art::HERBS, 58, 11}, {Art::STUMP, 60, 13},
+    {Art::FERN, 59, 14}, {Art::MUSHROOMS, 58, 13}, {Art::LOG, 60, 15}, {Art::FERN, 62, 16}, {Art::TALL_GRASS, 59, 17},
+    {Art::HERBS, 62, 18}, {Art::FERN, 60, 19},
     // around the houses
     {Art::BARREL, 10, 28}, {Art::WOODPILE, 22, 28}, {Art::CRATE, 39, 28}, {Art::BARREL, 12, 34},
     {Art::FLOWER_POT, 17, 35}, {Art::FLOWER_POT, 19, 35}, {Art::WOODPILE, 34, 34}, {Art::FLOWER_POT, 29, 35},

@@ -72,8 +72,8 @@ Art ground_art(char letter, int x, int y) {
         case 'x':
         case 'F':
             return !spaced     ? Art::FOREST_FLOOR
-                   : luck < 40 ? Art::FOREST_LEAVES
-                   : luck < 60 ? Art::FOREST_ROOTS
+                   : luck < 60 ? Art::FOREST_LEAVES
+                   : luck < 80 ? Art::FOREST_ROOTS
                                : Art::FOREST_FLOOR;
         case 's':
         case 'k':
