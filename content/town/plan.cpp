@@ -9,12 +9,12 @@ namespace {
 
 // The letters are explained in site.h.
 const Plan WENDLEMOOR{
-    "fPffYfffPffYffffPf^^^^^^^^^^^^^^^^^^^~~^^^^^^^^^^^^^P^^P^^^^^^^^",  // row 0
-    "ffffffPfffffffPfff^^^^^P^^^^^^^^P^^^^~~^Y^^^^Y^^^P^^^^^^^^^^^^^P",
-    "YffPfffLf.........^^Y^^^^^P^^^^^^^^P^~~^^^^^^^^^^^^^^P^^^^P^^^^^",
-    "fff...............cccccccccccccccccccVVccccccccccccccccccccccccc",
-    "ffY...L.,.........cccccccccccccccccccVVccccccccccccccccccccccccc",
-    "fff.,,.....#Y#...,cccccccccccccccccccVVccccccccccccccccccccccccc",
+    "xPxxYxffPffYffffPf^^^^^^^^^^^^^^^^^^^~~^^^^^^^^^^^^^P^^P^^^^^^^^",  // row 0
+    "xxxxxxPfffffffPfff^^^^^P^^^^^^^^P^^^^~~^Y^^^^Y^^^P^^^^^^^^^^^^^P",
+    "YxxPxxfLf.........^^Y^^^^^P^^^^^^^^P^~~^^^^^^^^^^^^^^P^^^^P^^^^^",
+    "xxxxxx............cccccccccccccccccccVVccccccccccccccccccccccccc",
+    "xxYxxxL.,.........cccccccccccccccccccVVccccccccccccccccccccccccc",
+    "xxxxxx.....#Y#...,cccccccccccccccccccVVccccccccccccccccccccccccc",
     "fff.,,...#######.,,..................~~..............P...ffBfffP",
     "fYf.....#########,,..................~~i................fffffiff",
     "ff..,...#########::..................~~......::::........fOfffff",  // row 8

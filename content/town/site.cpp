@@ -473,6 +473,7 @@ Land Site::close(const maps::Pictures& others) {
         return own ? maps::cell_of(summer, tile.index) : others(tile);
     };
     maps::lower_crowns(document_, picture, [&](int x, int y) { return spot(x, y).overhead; });
+    maps::close_hideouts(document_, picture);
     close_edges();
     return {document_, terrain_};
 }
