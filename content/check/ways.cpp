@@ -114,6 +114,33 @@ bool is_overhead(std::string_view map, Point tile) {
     });
 }
 
+// The minimap covers the first tiles of a map, over which the view never moves on.
+constexpr int MINIMAP = 6, MINIMAP_OF_ROOMS = 3;
+
+// Nobody can stay where he doesn't see himself.
+void check_hideouts(const World& world, const Walk& walk, Report& report) {
+    const std::set<std::string, std::less<>> rooms = world.list("night_excluded_maps.json");
+    for (const auto& [id, map] : world.maps()) {
+        const std::string plain = world.is_winter_version(map) ? id.substr(0, id.size() - WINTER.size()) : id;
+        const int minimap = rooms.contains(plain) ? MINIMAP_OF_ROOMS : MINIMAP;
+        std::vector<Point> unseen, covered;
+        for (int y = 0; y < map.document.height(); ++y)
+            for (int x = 0; x < map.document.width(); ++x) {
+                const Point tile{x, y};
+                if (!walk.been_at(plain, tile)) continue;
+                if (x < minimap && y < minimap && !map.pad(tile)) covered.push_back(tile);
+                if (maps::hides_all(world.over(map, tile), world.over(map, {x, y - 1})))
+                    unseen.push_back(tile);
+            }
+        for (const auto& group : maps::groups_of(covered))
+            report.add(id, group.front(), " lies under the minimap; such tiles: ", static_cast<int>(group.size()));
+        for (const auto& group : maps::groups_of(unseen))
+            if (group.size() > maps::HIDEOUT)
+                report.add(id, group.front(), " hides whoever stands there; such tiles: ",
+                           static_cast<int>(group.size()));
+    }
+}
+
 // Wherever one gets to, one is seen whole or stands behind something, and no unseen wall is in the way.
 void check_standing(const World& world, const Walk& walk, Report& report) {
     constexpr int PLAINLY = 35, HARDLY = 8; // percent
@@ -176,6 +203,7 @@ void check_ways(const World& world, Report& report) {
     const Walk walk(world);
     check_reach(world, walk, report);
     check_standing(world, walk, report);
+    check_hideouts(world, walk, report);
 }
 
 } // namespace check

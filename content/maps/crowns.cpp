@@ -1,5 +1,7 @@
 #include "maps/crowns.h"
 
+#include <algorithm>
+#include <cstdlib>
 #include <vector>
 
 #include "maps/tileset.h"
@@ -31,18 +33,55 @@ void take_down(Document& map, int x, int y) {
     for (std::size_t i = 0; i < tiles.size(); ++i) map.put(UNDER[i], x, y, tiles[i]);
 }
 
+paint::Canvas all_over(const Document& map, const Pictures& pictures, int x, int y) {
+    paint::Canvas all(CELL, CELL);
+    for (const Tile& tile : pile(map, OVER, x, y)) all.draw(pictures(tile), 0, 0);
+    return all;
+}
+
 } // namespace
 
 int hidden_feet(const paint::Canvas& over_him) { return hidden(over_him, 0); }
 int hidden_head(const paint::Canvas& over_the_tile_above) { return hidden(over_the_tile_above, 6); }
 
+bool hides_all(const paint::Canvas& over_him, const paint::Canvas& over_the_tile_above) {
+    constexpr int NEARLY = 85; // percent
+    return hidden_feet(over_him) >= NEARLY && hidden_head(over_the_tile_above) >= NEARLY;
+}
+
+std::vector<std::vector<paint::Point>> groups_of(const std::vector<paint::Point>& tiles) {
+    std::vector<paint::Point> left = tiles;
+    std::vector<std::vector<paint::Point>> groups;
+    while (!left.empty()) {
+        std::vector<paint::Point>& group = groups.emplace_back(1, left.back());
+        left.pop_back();
+        for (std::size_t i = 0; i < group.size(); ++i) {
+            const paint::Point from = group[i];
+            const auto apart = std::partition(left.begin(), left.end(), [from](paint::Point tile) {
+                return std::abs(tile.x - from.x) + std::abs(tile.y - from.y) > 1;
+            });
+            group.insert(group.end(), apart, left.end());
+            left.erase(apart, left.end());
+        }
+    }
+    return groups;
+}
+
+void close_hideouts(Document& map, const Pictures& pictures) {
+    std::vector<paint::Point> unseen;
+    for (int y = 1; y < map.height(); ++y)
+        for (int x = 0; x < map.width(); ++x)
+            if (!map.blocked(x, y) &&
+                hides_all(all_over(map, pictures, x, y), all_over(map, pictures, x, y - 1)))
+                unseen.push_back({x, y});
+    for (const auto& group : groups_of(unseen))
+        if (group.size() > HIDEOUT)
+            for (const paint::Point tile : group) map.block(tile.x, tile.y);
+}
+
 void lower_crowns(Document& map, const Pictures& pictures, const std::function<bool(int, int)>& overhead) {
     constexpr int NOTICED = 15, SOLID = 40; // percent
-    const auto over = [&](int x, int y) {
-        paint::Canvas all(CELL, CELL);
-        for (const Tile& tile : pile(map, OVER, x, y)) all.draw(pictures(tile), 0, 0);
-        return all;
-    };
+    const auto over = [&](int x, int y) { return all_over(map, pictures, x, y); };
     // Upwards, since an edge that stays open makes room for the next figure.
     for (int y = map.height() - 1; y > 0; --y)
         for (int x = 0; x < map.width(); ++x) {

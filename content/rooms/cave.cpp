@@ -10,7 +10,7 @@
 namespace rooms {
 namespace {
 
-constexpr maps::Light LAVALIGHT{6, 150, 190, 70, 20}, DAYLIGHT{12, 220, 150, 170, 210};
+constexpr maps::Light LAVALIGHT{5, 150, 190, 70, 20}, DAYLIGHT{7, 200, 80, 100, 140};
 
 constexpr int AIR_STEP = 7;  // cells between the faint lights
 

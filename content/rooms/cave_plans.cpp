@@ -18,7 +18,7 @@ constexpr Rock BLUE_ROCK{.stone = STONE,
                          .slab = STONE[3],
                          .seam = STONE[2],
                          .hot = false,
-                         .air = {9, 190, 24, 34, 70}};
+                         .air = {9, 112, 16, 24, 56}};
 constexpr Rock BROWN_ROCK{.stone = WOOD,
                           .ground = WOOD[2],
                           .mark = WOOD[1],
@@ -26,7 +26,7 @@ constexpr Rock BROWN_ROCK{.stone = WOOD,
                           .slab = STONE[2],
                           .seam = STONE[1],
                           .hot = false,
-                          .air = {9, 190, 60, 40, 30}};
+                          .air = {9, 160, 44, 28, 24}};
 constexpr Rock RED_ROCK{.stone = {ROOF[0], WOOD[1], ROOF[1], WOOD[2], ROOF[3]},
                         .ground = WOOD[1],
                         .mark = ROOF[0],
@@ -34,7 +34,7 @@ constexpr Rock RED_ROCK{.stone = {ROOF[0], WOOD[1], ROOF[1], WOOD[2], ROOF[3]},
                         .slab = WOOD[2],
                         .seam = WOOD[1],
                         .hot = true,
-                        .air = {9, 190, 70, 26, 26}};
+                        .air = {9, 150, 56, 18, 20}};
 constexpr Rock BLACK_ROCK{.stone = {NIGHT[0], NIGHT[1], NIGHT[2], NIGHT[3], ROOF[3]},
                           .ground = STONE[1],
                           .mark = STONE[0],
@@ -42,7 +42,7 @@ constexpr Rock BLACK_ROCK{.stone = {NIGHT[0], NIGHT[1], NIGHT[2], NIGHT[3], ROOF
                           .slab = STONE[2],
                           .seam = STONE[1],
                           .hot = true,
-                          .air = {9, 190, 44, 24, 60}};
+                          .air = {9, 130, 32, 16, 48}};
 
 }  // namespace
 

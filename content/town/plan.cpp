@@ -9,12 +9,12 @@ namespace {
 
 // The letters are explained in site.h.
 const Plan WENDLEMOOR{
-    "fPffYfffPffYffffPf^^^^^^^^^^^^^^^^^^^~~^^^^^^^^^^^^^P^^P^^^^^^^^",  // row 0
-    "ffffffPfffffffPfff^^^^^P^^^^^^^^P^^^^~~^Y^^^^Y^^^P^^^^^^^^^^^^^P",
-    "YffPfffLf.........^^Y^^^^^P^^^^^^^^P^~~^^^^^^^^^^^^^^P^^^^P^^^^^",
-    "fff...............cccccccccccccccccccVVccccccccccccccccccccccccc",
-    "ffY...L.,.........cccccccccccccccccccVVccccccccccccccccccccccccc",
-    "fff.,,.....#Y#...,cccccccccccccccccccVVccccccccccccccccccccccccc",
+    "xPxxYxffPffYffffPf^^^^^^^^^^^^^^^^^^^~~^^^^^^^^^^^^^P^^P^^^^^^^^",  // row 0
+    "xxxxxxPfffffffPfff^^^^^P^^^^^^^^P^^^^~~^Y^^^^Y^^^P^^^^^^^^^^^^^P",
+    "YxxPxxfLf.........^^Y^^^^^P^^^^^^^^P^~~^^^^^^^^^^^^^^P^^^^P^^^^^",
+    "xxxxxx............cccccccccccccccccccVVccccccccccccccccccccccccc",
+    "xxYxxxL.,.........cccccccccccccccccccVVccccccccccccccccccccccccc",
+    "xxxxxx.....#Y#...,cccccccccccccccccccVVccccccccccccccccccccccccc",
     "fff.,,...#######.,,..................~~..............P...ffBfffP",
     "fYf.....#########,,..................~~i................fffffiff",
     "ff..,...#########::..................~~......::::........fOfffff",  // row 8
@@ -22,13 +22,13 @@ const Plan WENDLEMOOR{
     "ff.,,..,,#######::::::::::::::::::::.~~...:::::..........fffOfff",
     "i.++++.+++#####.::::::::::::::::::::~~~...:::...........Offfffff",
     "fP+kkskkk+::.,,.i.::....i,,,...i..~~~~~...::............fffffPff",
-    "ff+kksskk+::.,,,..::....,,,...~~~~~~~~.,.:::........Y.....ffffff",
+    "ff+kksskk+::.,,,..::....,,,...~~~~~~~~.,.:::........Y.....ffffBf",
     "Yf++++++++:.,,..i.::...,B..R.~~~~~~~.,,i.:::..........B..ffffffP",
     "ff........:.......::.........~~~.,,..L...::.............Bffififf",
-    "f.........:.......::.........~~..........::..............fffffff",  // row 16
-    "fP........:.......::.........~~..........::..............fffffff",
-    "ff........:.......::.........~~..........::..............ffffffP",
-    "f.i.......:.......::.........~~........P.::..............fiffiff",
+    "f.........:.......::.........~~..........::................fffff",  // row 16
+    "fP........:.......::.........~~..........::...............ffLfff",
+    "ff........:.......::.........~~..........::.................fffP",
+    "f.i.......:.......::.........~~........P.::...............iffiff",
     "+############################~~###################..............",
     "+############################~~#################################",
     "+############################~~#################################",
@@ -157,7 +157,7 @@ const std::vector<Thing> THINGS{
     {Art::BENCH, 5, 8}, {Art::BARREL, 7, 5}, {Art::CRATE, 17, 4}, {Art::SACKS, 13, 3}, {Art::SCARECROW, 5, 12},
     {Art::SIGNPOST, 20, 13},
     // in front of the shops
-    {Art::FLOWER_POT, 21, 10}, {Art::FLOWER_POT, 23, 10}, {Art::BARREL, 27, 9}, {Art::BARREL, 28, 9},
+    {Art::FLOWER_POT, 21, 10}, {Art::FLOWER_POT, 23, 10}, {Art::BARREL, 27, 9},
     {Art::BENCH, 25, 10}, {Art::BENCH, 33, 10}, {Art::ROCKS, 36, 6}, {Art::ROCK, 39, 6}, {Art::WOODPILE, 25, 20},
     {Art::BARREL, 17, 20}, {Art::FLOWER_POT, 33, 20}, {Art::FLOWER_POT, 35, 20}, {Art::CART, 21, 24},
     {Art::SACKS, 20, 24},
@@ -165,12 +165,18 @@ const std::vector<Thing> THINGS{
     {Art::CRATE, 1, 20}, {Art::BARREL, 1, 22},
     // the quarry
     {Art::BOULDER, 49, 7}, {Art::ROCKS, 54, 7}, {Art::CART, 46, 12}, {Art::LOG, 52, 16}, {Art::WOODPILE, 49, 14},
+    // the little wood behind it
+    {Art::FERN, 58, 8}, {Art::MUSHROOMS, 60, 10}, {Art::FERN, 62, 11}, {Art::HERBS, 58, 11}, {Art::STUMP, 60, 13},
+    {Art::FERN, 59, 14}, {Art::MUSHROOMS, 58, 13}, {Art::LOG, 60, 15}, {Art::FERN, 62, 16}, {Art::TALL_GRASS, 59, 17},
+    {Art::HERBS, 62, 18}, {Art::FERN, 60, 19},
     // around the houses
     {Art::BARREL, 10, 28}, {Art::WOODPILE, 22, 28}, {Art::CRATE, 39, 28}, {Art::BARREL, 12, 34},
     {Art::FLOWER_POT, 17, 35}, {Art::FLOWER_POT, 19, 35}, {Art::WOODPILE, 34, 34}, {Art::FLOWER_POT, 29, 35},
     {Art::FLOWER_POT, 31, 35}, {Art::BARREL, 15, 46}, {Art::HAY, 52, 44}, {Art::CART, 40, 47}, {Art::HAY, 56, 51},
     {Art::SACKS, 47, 51}, {Art::SCARECROW, 40, 58}, {Art::SCARECROW, 52, 59}, {Art::WOODPILE, 12, 59},
     {Art::BARREL, 27, 64}, {Art::CRATE, 28, 64}, {Art::BENCH, 15, 40},
+    // cats who have noticed who cooks where
+    {Art::CAT, 48, 20}, {Art::CAT, 17, 29}, {Art::CAT, 34, 47},
     // graves
     {Art::GRAVE, 55, 32}, {Art::GRAVE_CROSS, 57, 32}, {Art::GRAVE, 59, 32}, {Art::GRAVE_TALL, 55, 34},
     {Art::GRAVE, 59, 34}, {Art::GRAVE_CROSS, 55, 35},
@@ -233,7 +239,8 @@ const std::vector<paint::Point> IVY{
 // Where the moon reaches the ground.
 const std::vector<paint::Point> MOONLIGHT{
     {5, 12}, {14, 2}, {24, 13}, {34, 5}, {36, 14}, {24, 24}, {46, 10}, {56, 10}, {36, 28}, {50, 42}, {36, 58},
-    {24, 58}, {48, 66}, {21, 71}, {14, 85}, {24, 84}, {41, 90}, {3, 91},
+    {24, 58}, {48, 66}, {21, 71}, {14, 85}, {24, 84}, {41, 90}, {3, 91}, {46, 80},
+    {52, 88}, {50, 58}, {56, 72},
 };
 
 }  // namespace

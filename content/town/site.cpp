@@ -72,8 +72,8 @@ Art ground_art(char letter, int x, int y) {
         case 'x':
         case 'F':
             return !spaced     ? Art::FOREST_FLOOR
-                   : luck < 40 ? Art::FOREST_LEAVES
-                   : luck < 60 ? Art::FOREST_ROOTS
+                   : luck < 60 ? Art::FOREST_LEAVES
+                   : luck < 80 ? Art::FOREST_ROOTS
                                : Art::FOREST_FLOOR;
         case 's':
         case 'k':
@@ -154,8 +154,8 @@ Art wall_art(char letter, bool loft, bool stone) {
         case '/': return loft ? Art::LOFT_BRACE_BACK : Art::WALL_BRACE_BACK;
         case 'W': return loft ? Art::LOFT_WINDOW : Art::WALL_WINDOW;
         case 'D':
-        case 'd': return Art::WALL_DOOR;
-        case 'O': return Art::WALL_OPEN;
+        case 'd':
+        case 'O': return Art::WALL_DOOR;
         default: return loft ? Art::LOFT_PLAIN : Art::WALL_PLAIN;
     }
 }
@@ -298,9 +298,10 @@ void Site::house(const House& house) {
                 add(&Spot::under, x, foot - 1 + row, {tile(art, 0, row)});
                 document_.block(x, foot - 1 + row);
             }
+            const int custom = (house.x + house.y) % stamp(Art::DOOR_SHUT).columns; // what hangs on the door
             if (facade[column] == 'd')
                 for (int row = 0; row < 2; ++row)
-                    add(&Spot::under, x, foot - 1 + row, {tile(Art::DOOR_BARRED, 0, row)});
+                    add(&Spot::under, x, foot - 1 + row, {tile(Art::DOOR_SHUT, custom, row)});
             if (facade[column] == 'W') light(x, foot - 1, WINDOW_LIGHT);
             if (facade[column] == 'O')
                 add(&Spot::under, x, foot, {tile(Art::CURTAIN)}), light(x, foot, WINDOW_LIGHT), free(x, foot);
@@ -352,17 +353,15 @@ void Site::pier(int x, int y, int columns, int rows) {
         }
 }
 
+// The road goes on between the parapets.
 void Site::bridge(int x, int y, int columns, int deck_rows) {
     for (int row = 0; row < deck_rows + 2; ++row)
         for (int column = 0; column < columns; ++column) {
-            const int slice = row == 0 ? 0 : row == deck_rows + 1 ? 3 : 2 - row % 2;
-            add(&Spot::under, x + column, y + row,
-                {tile(Art::BRIDGE,
-                      column == 0             ? 0
-                      : column == columns - 1 ? 2
-                                              : 1,
-                      slice)});
-            document_.block(x + column, y + row, slice == 0 || slice == 3);
+            const int side = column == 0 ? 0 : column == columns - 1 ? 2 : 1, at_x = x + column, at_y = y + row;
+            const bool deck = row > 0 && row <= deck_rows;
+            if (deck) add(&Spot::under, at_x, at_y, {tile(ground_art(letter(x - 1, at_y), at_x, at_y))});
+            if (row <= 1 || !deck) add(&Spot::under, at_x, at_y, {tile(Art::BRIDGE, side, deck ? 1 : row ? 2 : 0)});
+            document_.block(at_x, at_y, !deck);
         }
 }
 
@@ -474,6 +473,7 @@ Land Site::close(const maps::Pictures& others) {
         return own ? maps::cell_of(summer, tile.index) : others(tile);
     };
     maps::lower_crowns(document_, picture, [&](int x, int y) { return spot(x, y).overhead; });
+    maps::close_hideouts(document_, picture);
     close_edges();
     return {document_, terrain_};
 }

@@ -11,7 +11,7 @@
 namespace town {
 
 enum class Art {
-    // Ground: opaque cells. Water is a run of frames; the game lays puddles over COBBLES while it rains.
+    // Ground: opaque cells. Water is a run of frames; the game lays puddles over some COBBLES while it rains.
     GRASS, GRASS_BLADES, GRASS_TUFT, GRASS_CLOVER, GRASS_PEBBLES,
     FLOWERS_RED, FLOWERS_GOLD, FLOWERS_BLUE, FLOWERS_WHITE,
     PATH, PATH_PEBBLES, PATH_RUTS, COBBLES, COBBLES_WORN, COBBLES_MOSSY, PAVING, PUDDLES,
@@ -36,15 +36,15 @@ enum class Art {
     CHIMNEY, CHIMNEY_BRICK, SNOWY_CHIMNEY, SNOWY_CHIMNEY_BRICK, BELL_TOWER,
 
     // Walls in columns of two cells: timbered ones, upper storeys, stone ones.
-    WALL_LEFT, WALL_RIGHT, WALL_PLAIN, WALL_BRACE, WALL_BRACE_BACK, WALL_WINDOW, WALL_DOOR, WALL_OPEN,
+    WALL_LEFT, WALL_RIGHT, WALL_PLAIN, WALL_BRACE, WALL_BRACE_BACK, WALL_WINDOW, WALL_DOOR,
     LOFT_LEFT, LOFT_RIGHT, LOFT_PLAIN, LOFT_BRACE, LOFT_BRACE_BACK, LOFT_WINDOW,
     STONE_LEFT, STONE_RIGHT, STONE_PLAIN, STONE_WINDOW, STONE_DOOR,
-    DOOR_RED, DOOR_BLUE, DOOR_GREEN, DOOR_BARRED, CURTAIN, IVY,
+    DOOR_RED, DOOR_BLUE, DOOR_GREEN, DOOR_SHUT, CURTAIN, IVY,
     SIGN_INN, SIGN_POTION, SIGN_WEAPONS, SIGN_ARMOR, SIGN_SMITH, SIGN_CRAFT,
 
     // Things that people have put down. Candles and star shine on the village tree, in winter only.
     LAMP, CANDLES, STAR, WELL, NOTICE_BOARD, SIGNPOST, STALL_RED, STALL_BLUE, BENCH, CART, HAY,
-    BARREL, CRATE, SACKS, FLOWER_POT, WOODPILE, SCARECROW, CAMPFIRE, GRAVE, GRAVE_CROSS, GRAVE_TALL,
+    BARREL, CRATE, SACKS, FLOWER_POT, CAT, WOODPILE, SCARECROW, CAMPFIRE, GRAVE, GRAVE_CROSS, GRAVE_TALL,
     PIER, BRIDGE, BOAT, MILL_WHEEL, FLOATING_LIGHT,
     COUNT
 };
@@ -74,16 +74,16 @@ inline constexpr std::array SIZES{
     Size{Art::GABLE_BLUE, 5, 3}, Size{Art::GABLE_GREEN, 5, 3}, Size{Art::GABLE_THATCH, 5, 3},
     Size{Art::WALL_LEFT, 1, 2}, Size{Art::WALL_RIGHT, 1, 2}, Size{Art::WALL_PLAIN, 1, 2},
     Size{Art::WALL_BRACE, 1, 2}, Size{Art::WALL_BRACE_BACK, 1, 2}, Size{Art::WALL_WINDOW, 1, 2},
-    Size{Art::WALL_DOOR, 1, 2}, Size{Art::WALL_OPEN, 1, 2}, Size{Art::LOFT_LEFT, 1, 2}, Size{Art::LOFT_RIGHT, 1, 2},
+    Size{Art::WALL_DOOR, 1, 2}, Size{Art::LOFT_LEFT, 1, 2}, Size{Art::LOFT_RIGHT, 1, 2},
     Size{Art::LOFT_PLAIN, 1, 2}, Size{Art::LOFT_BRACE, 1, 2}, Size{Art::LOFT_BRACE_BACK, 1, 2},
     Size{Art::LOFT_WINDOW, 1, 2}, Size{Art::STONE_LEFT, 1, 2}, Size{Art::STONE_RIGHT, 1, 2},
     Size{Art::STONE_PLAIN, 1, 2}, Size{Art::STONE_WINDOW, 1, 2}, Size{Art::STONE_DOOR, 1, 2},
-    Size{Art::DOOR_BARRED, 1, 2},
+    Size{Art::DOOR_SHUT, 3, 2},
     Size{Art::BELL_TOWER, 1, 2}, Size{Art::IVY, 1, 2}, Size{Art::LAMP, 1, 3}, Size{Art::WELL, 2, 3},
     Size{Art::NOTICE_BOARD, 2, 2}, Size{Art::SIGNPOST, 1, 2}, Size{Art::STALL_RED, 3, 3},
     Size{Art::STALL_BLUE, 3, 3}, Size{Art::BENCH, 2, 1}, Size{Art::CART, 3, 2}, Size{Art::HAY, 2, 2},
     Size{Art::WOODPILE, 2, 1}, Size{Art::SCARECROW, 1, 2}, Size{Art::GRAVE_TALL, 1, 2}, Size{Art::PIER, 3, 3},
-    Size{Art::BRIDGE, 3, 4}, Size{Art::BOAT, 3, 2}, Size{Art::MILL_WHEEL, 2 * WATER_FRAMES, 2}};
+    Size{Art::BRIDGE, 3, 3}, Size{Art::BOAT, 3, 2}, Size{Art::MILL_WHEEL, 2 * WATER_FRAMES, 2}};
 
 // A piece's place on the sheet.
 struct Stamp {

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <array>
+#include <cmath>
 #include <cstdlib>
 #include <string>
 
@@ -286,10 +287,27 @@ void Country::raise(Art art, int left, int foot_row) {
             raise_cell(art, column, row, left + column, foot_row - what.rows + 1 + row, foot_row);
 }
 
-// Faint light in the open, so that roads and people can be told apart at night.
+// Moonlight, so that one sees the way at night and what waits on it, and faintly the land beside it.
 void Country::lay_moonlight() {
-    constexpr int APART_X = 13, APART_Y = 9;
+    constexpr maps::Light ON_ROADS{8, 120, 34, 50, 96};
+    constexpr int ON_ROADS_APART = 6, APART_X = 13, APART_Y = 9;
     const maps::Document& map = site_.document();
+    std::vector<Point> lit;
+    const auto each = [&](const auto& act) {
+        for (int y = 0; y < map.height(); ++y)
+            for (int x = 0; x < map.width(); ++x) act(x, y);
+    };
+    each([&](int x, int y) {
+        if (!map.cell(Layer::LIGHT, x, y).empty()) lit.push_back({x, y});
+    });
+    each([&](int x, int y) {
+        const bool near = std::any_of(lit.begin(), lit.end(), [&](Point one) {
+            return std::hypot(one.x - x, one.y - y) < ON_ROADS_APART;
+        });
+        if (near || std::string_view(":#v").find(letter(x, y)) == std::string_view::npos) return;
+        site_.light(x, y, ON_ROADS);
+        lit.push_back({x, y});
+    });
     for (int y = 4, row = 0; y < map.height(); y += APART_Y, ++row)
         for (int x = 4 + row % 2 * APART_X / 2; x < map.width(); x += APART_X)
             if (!site_.terrain().at(x, y).thicket && map.cell(Layer::LIGHT, x, y).empty()) site_.moonlight(x, y);

@@ -9,9 +9,9 @@ using T = town::Art;
 const Plan PLAN = paint::rows(R"(
 xRxxPxxxxxPxxRxxPxxLxxPxxxxxP~~~xxxxxxxxxxL^i^L^^^^^^^^^
 x.xxxxxLxx..xx...x.xxxx..Px.x~~~xxL..xP.xxxccc^^P^^^^^P^
-x...Bx.xxx...................~~~...........ccc^^^^^L^^^^
-xP..........,.....o..........~~~'''''''''''ccccccc^^^^^^
-x..........,,,..............~~~~''''''''''''''ccccccc^P^
+xxxxBxxxxx...................~~~...........ccc^^^^^L^^^^
+xPxxxx......,.....o..........~~~'''''''''''ccccccc^^^^^^
+xxxxLx.....,,,..............~~~~''''''''''''''ccccccc^P^
 Lx+++++++++.............O...~~~~'''''"'"''''''ccccccc^^^
 xx+wwwwwww+.................~~~'"'"''"""""''u'''''cccccc
 Lx+wwwwwww+................~~~~''"'''"'"''''"''"'''''ccc

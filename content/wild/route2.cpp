@@ -84,13 +84,15 @@ const std::vector<Thing> THINGS{
     {Art::FALLEN_TRUNK, 32, 28},
 };
 
+const std::vector<Point> LAMPS{{4, 18}, {22, 16}, {26, 4}, {25, 25}, {44, 9}, {48, 9}};
+
 }  // namespace
 
 town::Land route2(Season season) {
     Country land("route2", PLAN, season);
     for (const Thing& thing : THINGS) land.place(thing);
     land.site().cave(46, 8, "");
-    land.site().lamp(44, 9), land.site().lamp(48, 9);
+    for (const Point lamp : LAMPS) land.site().lamp(lamp.x, lamp.y);
     land.campfire(46, 31);
     land.sources(IRON, {{46, 14}, {34, 8}, {48, 12}});
     land.sources(COAL, {{40, 9}, {47, 15}, {20, 11}});

@@ -17,38 +17,38 @@ hhhhhhhhhhhhhhhhhhhb***bbb==b=b=====b======bbbhh
 CCCCChhhhhhhhhhhPhhbbbbbbb==================bbhh
 CCCCCCCCCCCCChhhhhhbbbbbb===================bbhh
 CCCCCCCCCCCCCCCChhhbbbbb:===================bbhh
-mmmmmCCCCCCCCCCChhhbbb::::=b=b===b======b==b**hh
-mmmmmmmm::mmmCCCCCCbbb::::bbb********bbbb*****hh
-mmo___:::::mm___CCCCCCCCCCCbbbb***CCCCCCCCCCCCCC
-________:::m____CCCCCCCCCCCCCCCCCCCCCCCCCCCCCCCC
-m________:::mmmmmmmCCCCCCCCCCCCCCCCCCCCCCCCCCCCC
-mmmmmmmmm:::mmmmmDmmm:::mmmCCCCCCChhhhhzzCCCCCCC
-mmPmmmmm__:::::mmmmmm::::_______mmhhhhzzzzzzzhhh
-mmmm_______:::::::::m:::::_Y______hhhhzzzzzzhhhh
-mmm___________::::::::::::::____Pmhhhhzzzzzhhhhh
-m_mm___________mm_::::::::::::__m_CCCCCzzzzCCCCC
-mmmmmmmmmmm__Pmm_______:::::::____CCCCCzzzzCCCCC
-mmmmmmmmmmmmmmmmm_______m::::::_DmCCCCCzzzzCCCCC
+CCCmmCCCCCCCCCCChhhbbb::::=b=b===b======b==b**hh
+CCCmmmmm::mmmCCCCCCbbb::::bbb********bbbb*****hh
+CCo___:::::mm___CCCCCCCCCCCbbbb***CCCCCCCCCCCCCC
+CC______:::m____CCCCCCCCCCCCCCCCCCCCCCCCCCCCCCCC
+CC_______:::mmmmmmmCCCCCCCCCCCCCCCCCCCCCCCCCCCCC
+CCCmmmmmm:::mmmmmDmmm:::mmmCCCCCCChhhhhzzCCCCCCC
+CCPmmmmm__:::::mmmmmm::::_______mmhhhhzzzzzzzhhh
+CCmm_______:::::::::m:::::_Y______hhhhzzzzzzhhhh
+CCC___________::::::::::::::____Pmhhhhzzzzzhhhhh
+CCmm___________mm_::::::::::::__m_CCCCCzzzzCCCCC
+CCmmmmmmmmm__Pmm_______:::::::____CCCCCzzzzCCCCC
+CCCmmmmmmmmmmmmmm_______m::::::_DmCCCCCzzzzCCCCC
 CCCCCCCmmmmmmmmmmmmmmmmmmmm::::mmmhhhhhzzzzhhhhh
 CCCCCCCCCCCCCCCmmmmmmmmCCCCCCCCCCCCCCCCzzzzCCCCC
 CCCCCCCCCCCCCCCCCCCCCCCCCCCCCCCCCCCCCCCzzzzCCCCC
-mmmmmmmCCCCCCCCCCCCCCCCCCCCCCCCCCCCCCCCzzzzCCCCC
-mmmmm_____mmmmmCCCCCCCC__mmm:::mmmmmmmmzzzzzzzmm
-mmmm_________mmmmmm______::::::mmmmzzzzzzzzzzzzm
-mm____o______Pmmmmmm:::::::::::mmmmzzzzzzzzzzmmm
-mmmP_________::::::::::::::::::mmmmmmmzzzzzzzmmm
-m____mmmm:::::::::::::::::::_____P__mmzzzzzzzmmm
-_____mm:::::::::::::::mmm_P________mmmmommm_____
-__D__mm::::::::mmmmmmmmmmmm_______mmmmmmm__o__P_
-mmmmmmm:::::mmmmmDmmmCCCCCCCCCmmmmmmmmmmmmm_____
-CCCCCCCCCCCCCmmmmmmmmCCCCCCCCCCCCCCCCCmmmmmmmmmm
+CCCmmmmCCCCCCCCCCCCCCCCCCCCCCCCCCCCCCCCzzzzCCCCC
+CCmmm_____mmmmmCCCCCCCC__mmm:::mmmmmmmmzzzzzzCCC
+CCmm_________mmmmmm______::::::mmmmzzzzzzzzzzzCC
+CCC___o______Pmmmmmm:::::::::::mmmmzzzzzzzzzzmCC
+CCmP_________::::::::::::::::::mmmmmmmzzzzzzzCCC
+CC___mmmm:::::::::::::::::::_____P__mmzzzzzzzmCC
+CC___mm:::::::::::::::mmm_P________mmmmommm___CC
+CCC__mm::::::::mmmmmmmmmmmm_______mmmmmmm__o_CCC
+CCCmmmm:::::mmmmmDmmmCCCCCCCCCmmmmmmmmmmmmm___CC
+CCCCCCCCCCCCCmmmmmmmmCCCCCCCCCCCCCCCCCmmmmmmmCCC
 CCCCCCCCCCCCCCCCCCCCCCCCCCCCCCCCCCCCCCCCCCCCCCCC
 CCCCCCCCCCCCCCCCCCCCC'''''''''CCCCCCCCCCCCCCCCCC
 xx''''':::'''CCCCCCCC''''''__________'CCCCCCCCCC
-xx''''':::'________'''''______________''''''''''
-Pxx'''':::_________''P''''_____________''P______
-xxx'o'':::''_____''''''''e''''''''Y'''''____o___
-Pxx''''::::::'''''''''''''''P'''''''''mmmm_____P
+xx''''':::'________'''''______________''''''''xx
+Pxx'''':::_________''P''''_____________''P____xP
+xxx'o'':::''_____''''''''e''''''''Y'''''____oxxx
+Pxx''''::::::'''''''''''''''P'''''''''mmmm____xP
 xxxmmm':::::::::::::::''''''''''''''''momm'''xxx
 xxYmmm'':::::::::::::::::'''''''''''''mmmmm''xxP
 xxxmmm''''':::::::::::::::..P.''''''D''''''''xxx
@@ -103,7 +103,7 @@ const std::vector<Thing> THINGS{
     {Art::GOLD_HEAP, 43, 10},
     {Art::GOLD_HEAP, 33, 5},
     {Art::SKULL, 36, 11},
-    {Art::RIBS, 2, 20},
+    {Art::RIBS, 4, 20},
     {Art::SCORCH, 31, 9},
     {Art::SCORCH, 26, 8},
     {Art::SCORCH, 41, 10},

@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <cmath>
 
+#include "base/numbers.h"
+
 namespace qm {
 namespace {
 
@@ -29,6 +31,8 @@ void Camera::place(const MapDocument& map, Point tile, Size screen) {
     y_ = (tile.y + 0.5) * size;
     placed_ = true;
     keep_on(map, screen);
+    shown_x_ = x_;
+    shown_y_ = y_;
 }
 
 void Camera::follow(const MapDocument& map, PointF target, Size screen, Milliseconds passed) {
@@ -47,6 +51,20 @@ void Camera::follow(const MapDocument& map, PointF target, Size screen, Millisec
         y_ += beyond(dy) * gone;
     }
     keep_on(map, screen);
+    keep_still(map, target, screen);
+}
+
+void Camera::keep_still(const MapDocument& map, PointF walker, Size screen) {
+    constexpr double SLACK = 0.75; // more than half a pixel, or the gap itself would tremble
+    const double zoom = zoom_for(map, screen);
+    const double half = map.tile_size() / 2.0; // the corner of his tile is what is rounded when he is drawn
+    const auto shown = [&](double at, float middle, double& beside) {
+        const double corner = (middle - half) * zoom;
+        if (const double now = at * zoom - corner; std::abs(now - beside) > SLACK) beside = std::round(now);
+        return (double(round_even(corner)) + beside) / zoom;
+    };
+    shown_x_ = shown(x_, walker.x, beside_x_);
+    shown_y_ = shown(y_, walker.y, beside_y_);
 }
 
 void Camera::keep_on(const MapDocument& map, Size screen) {

@@ -21,13 +21,18 @@ public:
     void follow(const MapDocument& map, PointF target, Size screen, Milliseconds passed);
 
     // What lies in the middle of the screen.
-    double x() const { return x_; }
-    double y() const { return y_; }
+    double x() const { return shown_x_; }
+    double y() const { return shown_y_; }
 
 private:
     void keep_on(const MapDocument& map, Size screen);
+    void keep_still(const MapDocument& map, PointF walker, Size screen);
 
     double x_ = 0, y_ = 0;
+    // The view itself lies whole pixels of the screen beside the walker. Else each of the two would be rounded by
+    // itself, and he would tremble while he walks.
+    double shown_x_ = 0, shown_y_ = 0;
+    double beside_x_ = 0, beside_y_ = 0;
     bool placed_ = false;
 };
 

@@ -1,6 +1,14 @@
 #include "world/crowd.h"
 
 namespace qm {
+namespace {
+
+// Somebody out of sight would stand on the tile where he was seen last, and leap as soon as the server tells more.
+bool is_there(const Standing& standing, const MapId& map) {
+    return standing.player && !standing.out_of_sight && MapId(standing.player->map) == map;
+}
+
+} // namespace
 
 PointF middle_of(Tile tile, PointF offset, int tile_size) {
     const auto size = static_cast<float>(tile_size);
@@ -9,11 +17,11 @@ PointF middle_of(Tile tile, PointF offset, int tile_size) {
 
 void Crowd::refresh(const Roster& roster, const MapId& map) {
     std::erase_if(figures_, [&](const auto& entry) {
-        const PlayerPtr known = roster.find(entry.first);
-        return known != entry.second.player || MapId(known->map) != map;
+        const Standing* known = roster.standing(entry.first);
+        return !known || known->player != entry.second.player || !is_there(*known, map);
     });
     for (const auto& [id, standing] : roster.all()) {
-        if (!standing.player || MapId(standing.player->map) != map) continue;
+        if (!is_there(standing, map)) continue;
         auto figure = figures_.find(id);
         if (figure == figures_.end()) {
             figure = figures_.emplace(id, PlayerFigure{standing.player, ActorLook(wardrobe_), {}}).first;

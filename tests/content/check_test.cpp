@@ -107,6 +107,18 @@ const Damage DAMAGES[] = {
          set(data, {"wendlemoor", "object5", 12, 21}, object{{"tileset", "tileset.png"}, {"index", 179}});
      },
      "wendlemoor (12, 22) hides the head"},
+    {"a wood in which one is lost",
+     [](Files& data) {
+         for (std::size_t y = 20; y < 23; ++y)
+             for (std::size_t x = 12; x < 16; ++x)
+                 set(data, {"wendlemoor", "object5", x, y}, object{{"tileset", "tileset.png"}, {"index", 179}});
+     },
+     "hides whoever stands there; such tiles: 8"},
+    {"a corner that the minimap covers",
+     [](Files& data) {
+         set(data, {"wendlemoor", "collision", 5, 5}, 0);
+     },
+     "wendlemoor (5, 5) lies under the minimap; such tiles: 1"},
     {"a shop that sells an unknown item",
      [](Files& data) {
          change(data, "npcs.json",

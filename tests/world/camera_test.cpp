@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include "world/draw/view.h"
 #include "world/small_town.h"
 
 namespace {
@@ -54,6 +55,25 @@ TEST(Camera, StaysOnTheMapAndFillsTheScreen) {
     camera.place(map, {30, 30}, screen);
     camera.follow(map, {70 * 32, 60 * 32}, screen, 16ms);
     EXPECT_EQ(camera.x(), 70 * 32) << "after a teleport it is there at once";
+}
+
+TEST(Camera, KeepsAWalkerStillWhileTheLandMoves) {
+    const MapDocument map = grass(60, 60);
+    for (const Size screen : {Size{1280, 768}, Size{1280, 2200}}) { // the second one enlarges the map by 1.15
+        Camera camera;
+        camera.place(map, {30, 30}, screen);
+        int place = 0, moves = 0;
+        for (int frame = 0; frame < 140; ++frame) {
+            const float walked = 1.6f * float(frame);
+            const PointF middle{30.5f * 32 + walked, 30.5f * 32};
+            camera.follow(map, middle, screen, frame % 3 ? 16ms : 17ms);
+            const View view(map, camera, screen);
+            const int now = view.to_screen(middle - PointF{16, 16}).x;
+            moves += frame > 60 && now != place;
+            place = now;
+        }
+        EXPECT_LE(moves, 1) << "on a screen " << screen.h << " high";
+    }
 }
 
 } // namespace

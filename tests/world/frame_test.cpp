@@ -74,9 +74,15 @@ TEST_F(Chunks, LookLikeTheirTiles) {
     town.write("maps/varied.json", varied_map(50, 40, 1));
     const MapPicturePtr map = town.maps.get(MapId("varied"), false);
     TileChunkCache chunks;
-    const Size screen{640, 400};
-    Camera camera;
-    for (const Point place : {Point{0, 0}, Point{20, 17}, Point{49, 39}}) {
+    struct Case {
+        Size screen;
+        Point place;
+    };
+    // The last two enlarge the map by 1.17, and tiles aren't all of one size.
+    for (const auto& [screen, place] :
+         {Case{{640, 400}, {0, 0}}, Case{{640, 400}, {20, 17}}, Case{{640, 400}, {49, 39}}, Case{{1870, 700}, {20, 17}},
+          Case{{1870, 700}, {49, 39}}}) {
+        Camera camera;
         camera.place(map->document(), place, screen);
         const View view(map->document(), camera, screen);
         for (const std::int64_t now_ms : {0, 250}) {
@@ -90,7 +96,8 @@ TEST_F(Chunks, LookLikeTheirTiles) {
                 const Rgba a = to_rgba(baked.pixels().data[i]), b = to_rgba(plain.pixels().data[i]);
                 worst = std::max({worst, std::abs(a.r - b.r), std::abs(a.g - b.g), std::abs(a.b - b.b)});
             }
-            EXPECT_LE(worst, 3) << "at " << place.x << "," << place.y << " after " << now_ms << " ms";
+            EXPECT_LE(worst, 3) << "at " << place.x << "," << place.y << " after " << now_ms << " ms, on a screen "
+                                << screen.w << " wide";
         }
     }
 }

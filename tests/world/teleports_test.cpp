@@ -71,6 +71,24 @@ TEST(Teleports, WhoeverStoodOutsideStaysThere) {
     EXPECT_EQ(world.overheads().level_ups()[0].player_id, "Ann");
 }
 
+TEST(Teleports, WhoeverIsInsideAppearsWhereHeIs) {
+    SmallTown town;
+    World& world = town.enter("town", {8, 2});
+    town.net.roster().add(town.add_player("Ben", "inn", {1, 1})); // as he was last heard of
+    town.me->direction = Direction::down;
+    world.interact();
+    while (world.map().id() == MapId("town")) town.pass(16ms, Direction::down);
+    EXPECT_EQ(world.crowd().find("Ben"), nullptr);
+    town.pass(100ms);
+    EXPECT_EQ(world.crowd().find("Ben"), nullptr);
+
+    town.hear(R"({"type": "player_list", "players": [{"player_id": "Ben", "data": {"map": "inn", "x": 6, "y": 2}}]})");
+    town.pass(16ms);
+    ASSERT_NE(world.crowd().find("Ben"), nullptr);
+    EXPECT_EQ(tile_of(*world.crowd().find("Ben")->player), (Tile{6, 2}));
+    EXPECT_FALSE(world.crowd().find("Ben")->walker.is_walking());
+}
+
 TEST(Teleports, AMapThatCannotBeLoadedChangesNothing) {
     SmallTown town;
     town.write("teleport_links.json", R"({"town1": {"target": {"map": "broken", "position": [1, 1]}}})");

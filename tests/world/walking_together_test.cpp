@@ -111,6 +111,35 @@ TEST_F(Together, GoIntoTheInnAndOutAgain) {
     }
 }
 
+TEST_F(Together, AFollowerComesInLookingAsHisLeaderDoes) {
+    Village village(data);
+    Villager &ann = village.add("Ann"), &ben = village.add("Ben");
+    for (const auto& [who, tile] : {std::pair{&ann, Tile{8, 10}}, {&ben, Tile{12, 10}}}) {
+        who->me->x = tile.x;
+        who->me->y = tile.y;
+        who->net.report_arrival();
+    }
+    village.pass(600ms);
+    village.table.server->parties.join("Ben", "Ann");
+    for (Villager* who : {&ann, &ben}) {
+        who->net.receive(
+            {{"type", "party_update"}, {"leader", "Ann"}, {"members", {"Ann", "Ben"}}, {"party_epoch", 1}});
+    }
+    ann.held = Direction::up; // against the door, which is shut
+    village.pass(300ms);
+    ann.world->interact();
+    village.pass(500ms);
+    ann.held.reset();
+    village.pass(400ms);
+
+    ASSERT_EQ(ann.on_server().map, MapId("inn"));
+    ASSERT_EQ(ben.on_server().map, MapId("inn"));
+    ASSERT_TRUE(ann.sees("Ben"));
+    EXPECT_EQ(ben.me->direction, Direction::up) << "on his own screen";
+    EXPECT_EQ(ann.world->crowd().find("Ben")->player->direction, Direction::up) << "on his leader's";
+    EXPECT_EQ(ben.seat.record().direction(), std::int64_t(Direction::up)) << "to whoever asks the server";
+}
+
 TEST_F(Together, MeetTheSamePeopleAtTheSamePlaces) {
     Village village(data);
     while (village.table.server->world_clock.is_night()) village.table.pass(1s);

@@ -178,6 +178,7 @@ void handle_teleport(const Incoming& in) {
     } else {
         place_player(in, player, place);
     }
+    if (const auto facing = direction_in(in.packet)) player->direction = *facing; // of those whom their leader fetches
     // Staff and the seasons move fighters too, and their fight goes on.
     if (respawn && !(roster.is_local(id) && in.picture.fight.is_on()))
         player->in_combat = player->pending_battle = false;

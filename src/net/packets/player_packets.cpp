@@ -154,7 +154,9 @@ void change_map(const Incoming& in, const PlayerPtr& player, const Place& place)
     if (MapId(local->map) == place.map) return;
     log_line("[SYNC] Leader teleported {} -> {} at ({},{}); following as {}", left.text(), place.map.text(),
              place.tile.x, place.tile.y, local->name);
-    if (place_local_player(in, place, Arrival::with_leader)) report_arrival(in);
+    if (!place_local_player(in, place, Arrival::with_leader)) return;
+    local->direction = player->direction; // he has come the same way
+    report_arrival(in);
 }
 
 // The default style says only that the sender knows no better, and takes nobody's chosen one away.

@@ -193,13 +193,14 @@ void fetch_follower(GameServer& server, PlayerRecord& follower, const PlayerReco
     server.moves.raise_epoch(name, server.moves.epoch(leader.name()));
     const std::int64_t epoch = server.moves.bump_epoch(name);
     const Tile old = tile_of(follower);
-    follower.face(facing(leader.x() - old.x, leader.y() - old.y));
+    follower.face(leader.direction()); // he has come the same way
     server.players.go_to_map(follower, leader.map(), leader.x(), leader.y());
     log_line("[MOVE][FOLLOW][TP] {}: ({},{})->({},{}) map:{} epoch={}", name, old.x, old.y, follower.x(), follower.y(),
              follower.map(), epoch);
 
     json::object teleport = server.moves.teleport_packet(name, follower.x(), follower.y(), follower.map(), epoch);
     teleport["seq"] = server.moves.next_seq(name);
+    teleport["direction"] = follower.direction();
     teleport["server_drive"] = true;
     teleport["server_follow"] = true;
     server.outbox.broadcast_to_map(follower.map(), std::move(teleport));

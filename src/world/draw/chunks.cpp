@@ -2,7 +2,6 @@
 
 #include <algorithm>
 
-#include "engine/image_edit.h"
 #include "world/draw/tiles.h"
 
 namespace qm {
@@ -73,9 +72,13 @@ TileChunkCache::Chunk TileChunkCache::bake(const MapPicture& map, const View& vi
     const MapDocument& document = map.document();
     const Rect whole = Rect{cx * TILES, cy * TILES, TILES, TILES}.cut({0, 0, document.width(), document.height()});
 
+    // Each tile at the place and size that it has on the screen: enlarged as a whole, the picture would not meet the
+    // tiles that are drawn one by one. A side may come out a pixel longer than its neighbour's.
     const int ts = document.tile_size();
-    if (!bench_ || bench_->size() != Size{TILES * ts, TILES * ts}) bench_.emplace(Size{TILES * ts, TILES * ts});
+    const int room = view.enlarged({TILES * ts, 0}).w + 1;
+    if (!bench_ || bench_->size() != Size{room, room}) bench_.emplace(Size{room, room});
     bench_->clear(CLEAR);
+    const Point corner = view.tile(whole.x, whole.y).at();
 
     Chunk chunk;
     for (int y = whole.y; y < whole.bottom(); ++y) {
@@ -85,7 +88,7 @@ TileChunkCache::Chunk TileChunkCache::bake(const MapPicture& map, const View& vi
             if (cell.moves()) {
                 chunk.moving.push_back({x, y});
             } else {
-                cell.draw(*bench_, {(x - whole.x) * ts, (y - whole.y) * ts, ts, ts}, 0);
+                cell.draw(*bench_, view.tile(x, y).moved(-corner.x, -corner.y), 0);
                 chunk.tiles = chunk.tiles.joined({x, y, 1, 1});
             }
         }
@@ -94,11 +97,10 @@ TileChunkCache::Chunk TileChunkCache::bake(const MapPicture& map, const View& vi
     if (chunk.tiles.empty()) return chunk;
 
     const Rect& box = chunk.tiles;
-    Pixels pixels = copy_of(*bench_, {(box.x - whole.x) * ts, (box.y - whole.y) * ts, box.w * ts, box.h * ts});
+    const Rect seen = view.to_screen(Rect{box.x * ts, box.y * ts, box.w * ts, box.h * ts});
+    Pixels pixels = copy_of(*bench_, seen.moved(-corner.x, -corner.y));
     chunk.solid = box == whole && is_solid(pixels);
     chunk.picture = Image(std::move(pixels));
-    const Size seen = view.to_screen(Rect{box.x * ts, box.y * ts, box.w * ts, box.h * ts}).size();
-    if (seen != chunk.picture.size()) chunk.picture = scaled(chunk.picture, seen);
     return chunk;
 }
 

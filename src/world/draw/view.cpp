@@ -5,13 +5,23 @@
 #include "base/numbers.h"
 
 namespace qm {
+namespace {
+
+// Where the screen begins, in pixels of the enlarged map: around its middle, but never beyond the map's own edges. A
+// smaller map lies in the middle.
+std::int64_t begin_of(double middle, int screen, double map) {
+    const std::int64_t beyond = round_even(map) - screen;
+    return beyond > 0 ? bound<std::int64_t>(round_even(middle) - screen / 2, 0, beyond) : beyond / 2;
+}
+
+} // namespace
 
 View::View(const MapDocument& map, const Camera& camera, Size screen)
     : zoom_(zoom_for(map, screen)),
       map_tile_(map.tile_size()),
       tile_size_(static_cast<int>(std::lround(map.tile_size() * zoom_))),
-      left_(static_cast<std::int64_t>(camera.x() * zoom_ - screen.w / 2)),
-      top_(static_cast<std::int64_t>(camera.y() * zoom_ - screen.h / 2)) {
+      left_(begin_of(camera.x() * zoom_, screen.w, map.width() * map_tile_ * zoom_)),
+      top_(begin_of(camera.y() * zoom_, screen.h, map.height() * map_tile_ * zoom_)) {
     const auto tile_at = [this](std::int64_t pixel) {
         return static_cast<int>(std::floor(static_cast<double>(pixel) / zoom_ / map_tile_));
     };

@@ -22,6 +22,12 @@ Fireflies::Firefly new_firefly(const SkyStep& step) {
             .phase = step.real(0, 2 * std::numbers::pi)};
 }
 
+bool is_rock(const MapDocument* cave, PointF place) {
+    if (!cave) return false;
+    const int x = int(place.x) / cave->tile_size(), y = int(place.y) / cave->tile_size();
+    return !cave->contains(x, y) || cave->collision(x, y);
+}
+
 } // namespace
 
 int Fireflies::Firefly::alpha(double now_ms) const {
@@ -29,15 +35,20 @@ int Fireflies::Firefly::alpha(double now_ms) const {
                       BRIGHTEST);
 }
 
-void Fireflies::update(const SkyStep& step, bool more) {
+void Fireflies::update(const SkyStep& step, bool more, const MapDocument* cave) {
     if (more && fireflies_.size() < most_ && step.now_ms >= next_ms_) {
         for (int count = step.whole(1, 3); count > 0 && fireflies_.size() < most_; --count) {
-            fireflies_.push_back(new_firefly(step));
+            if (const Firefly firefly = new_firefly(step); !is_rock(cave, firefly.at)) fireflies_.push_back(firefly);
         }
         next_ms_ = step.now_ms + step.whole(300, 800);
     }
     for (Firefly& firefly : fireflies_) {
-        firefly.at = firefly.at + firefly.speed * float(step.passed_ms / 16);
+        const PointF next = firefly.at + firefly.speed * float(step.passed_ms / 16);
+        if (is_rock(cave, next)) {
+            firefly.speed = firefly.speed * -1;
+        } else {
+            firefly.at = next;
+        }
         for (int beat = step.beats(); beat > 0; --beat) {
             firefly.speed = {std::clamp(firefly.speed.x + step.real(-0.01, 0.01), -0.18f, 0.18f),
                              std::clamp(firefly.speed.y + step.real(-0.01, 0.01), -0.12f, 0.12f)};

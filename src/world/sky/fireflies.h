@@ -2,6 +2,7 @@
 
 #include <vector>
 
+#include "model/map_document.h"
 #include "world/sky/sky_step.h"
 
 namespace qm {
@@ -21,8 +22,8 @@ public:
 
     explicit Fireflies(std::size_t most) : most_(most) {}
 
-    // While `more` is false, those that are out live to their end.
-    void update(const SkyStep& step, bool more);
+    // While `more` is false, those that are out live to their end. In a cave they keep out of the rock.
+    void update(const SkyStep& step, bool more, const MapDocument* cave = nullptr);
     void clear() { fireflies_.clear(); }
 
     const std::vector<Firefly>& all() const { return fireflies_; }

@@ -54,7 +54,8 @@ void Sky::update(Tick now, const MapState& map, const Camera& camera, Size scree
 
     if (!nature.dry) clouds_.update(step, live_wind().direction, wind_.cloud_pace(step.seconds()));
     const bool is_their_time = !nature.always_day && (nature.always_dark || (nature.fireflies && daylight_.is_night()));
-    fireflies_.update(step, is_their_time && weather_.mode() == Precipitation::none);
+    fireflies_.update(step, is_their_time && weather_.mode() == Precipitation::none,
+                      nature.always_dark ? &document : nullptr);
 }
 
 Wind Sky::wind() const {

@@ -168,7 +168,7 @@ TEST_F(Walk, AFollowerFromAnotherMapIsFetched) {
     ann.says({{"type", "move"}, {"dx", 1}});
     // From before he hears of it, as at the end of a fight.
     bob.says({{"type", "player_update"}, {"data", {{"map", "cave"}, {"x", 40}, {"y", 40}, {"map_epoch", epoch}}}});
-    EXPECT_EQ(place_of(bob), (Place{6, 5, 3}));
+    EXPECT_EQ(place_of(bob), (Place{6, 5, 2})) << "he looks as the leader does";
     EXPECT_EQ(bob.record().map(), HOME);
     EXPECT_EQ(place_of(cid), (Place{5, 5, 2})) << "he follows the leader, not the other map's tile";
     EXPECT_EQ(bob.heard("door_state").size(), 1U);
