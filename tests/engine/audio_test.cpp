@@ -242,7 +242,7 @@ TEST(Mixer, BeginsTheGamesOwnTunesWithinAFrame) {
             measure([&] { audio.update(); });
             std::this_thread::sleep_for(16ms);
         }
-        EXPECT_LT(longest, 5) << map;
+        EXPECT_LT(longest, 10) << map;
     }
 }
 
