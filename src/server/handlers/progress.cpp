@@ -15,7 +15,6 @@
 #include "server/handlers/chat.h"
 #include "server/handlers/movement.h"
 #include "server/handlers/request.h"
-#include "server/realm/public_record.h"
 
 namespace qm {
 namespace {
@@ -250,33 +249,40 @@ bool is_appearance(const CharacterKey& key) {
     return key.group == KeyGroup::gear || key.group == KeyGroup::hair || key.name == "jobclass";
 }
 
-// Only what the record holds now: a player's own claims reach nobody. This is what his companions hear.
+// Only what the record holds now: a player's own claims reach nobody. `is_told` picks among the keys that the listener
+// hears of at all; where he stands is told by a full update alone.
+template <class IsTold>
+json::object fields_for(HeardBy listener, const PlayerRecord& player, const Report& report, IsTold is_told) {
+    const auto keys = character_keys();
+    // All of his appearance together, so that nobody is seen half changed.
+    const bool new_look =
+        std::any_of(keys.begin(), keys.end(), [&](const auto& key) { return is_appearance(key) && is_told(key.name); });
+    json::object fields;
+    for (const CharacterKey& key : keys) {
+        if (key.heard_by < listener || (key.group == KeyGroup::place && !key.reported)) continue;
+        const bool is_seen = key.heard_by == HeardBy::everybody && !report.progress_only;
+        if (is_seen || is_told(key.name) || (new_look && is_appearance(key)))
+            fields[key.name] = stored(player, key.name);
+    }
+    if (report.progress_only) return fields;
+    fields["x"] = player.x();
+    fields["y"] = player.y();
+    fields["map"] = player.map();
+    fields["direction"] = player.direction();
+    return fields;
+}
+
+bool is_news(const PlayerRecord& player, std::string_view key) {
+    return std::find(player.news().begin(), player.news().end(), key) != player.news().end();
+}
+
+// For his companions and himself.
 json::object news_of(const Request& request, const Report& report) {
     const PlayerRecord& player = request.player;
-    // All of it together, so that nobody is seen half changed.
-    const auto keys = character_keys();
-    const bool new_look = std::any_of(
-        keys.begin(), keys.end(), [&](const CharacterKey& key) { return is_appearance(key) && report.find(key.name); });
-    json::object news;
-    for (const CharacterKey& key : keys) {
-        if (key.heard_by < HeardBy::party || (key.group == KeyGroup::place && !key.reported)) continue;
-        const bool is_seen = key.heard_by == HeardBy::everybody && !report.progress_only;
-        if (is_seen || report.find(key.name) || (new_look && is_appearance(key))) {
-            news[key.name] = stored(player, key.name);
-        }
-    }
-    for (const std::string& key : player.news()) {
-        if (who_hears_of(key) >= HeardBy::party) news[key] = stored(player, key);
-    }
+    json::object news = fields_for(HeardBy::party, player, report,
+                                   [&](std::string_view key) { return report.find(key) || is_news(player, key); });
     for (const auto& [key, value] : player.fields()) {
         if (key.starts_with(STATUS_PREFIX) && value.is_int64()) news[key] = value;
-    }
-    if (report.progress_only) {
-        news["progress_only"] = true;
-    } else {
-        news["x"] = player.x();
-        news["y"] = player.y();
-        news["map"] = player.map();
     }
     news["direction"] = player.direction();
     news["sprite_path"] = stored(player, "sprite_path");
@@ -286,52 +292,36 @@ json::object news_of(const Request& request, const Report& report) {
     }
     // By this a client knows the echo of its own report.
     if (report.find("changes_seen")) news["changes_seen"] = int_or(report.data, "changes_seen", 0);
-    news["map_epoch"] = request.server.moves.epoch(request.id());
     for (const auto& [key, value] : request.server.staff.identity(request.id())) news[key] = value;
     return news;
 }
 
-// Strangers see him already, and hear what has changed on him. Where he stands, they hear by his steps.
-json::object seen_of(const PlayerRecord& player, const json::object& news, const Report& report) {
-    json::object seen;
-    for (const auto& [key, value] : report.progress_only ? json::object() : heard_fields(news, HeardBy::everybody)) {
-        if (!key.starts_with(STATUS_PREFIX)) seen[key] = value;
-    }
-    const auto& changed = player.news();
-    const bool new_look = std::any_of(changed.begin(), changed.end(), [](const std::string& key) {
-        const CharacterKey* known = character_key(key);
-        return known && is_appearance(*known);
-    });
-    for (const CharacterKey& key : character_keys()) {
-        const bool is_news = std::find(changed.begin(), changed.end(), key.name) != changed.end();
-        if (key.heard_by == HeardBy::everybody && (is_news || (new_look && is_appearance(key)))) {
-            seen[key.name] = stored(player, key.name);
-        }
-    }
-    for (const std::string& key : changed) {
+// Strangers see him already, and hear what has changed on him.
+json::object seen_of(const PlayerRecord& player, const Report& report) {
+    json::object seen =
+        fields_for(HeardBy::everybody, player, report, [&](std::string_view key) { return is_news(player, key); });
+    for (const std::string& key : player.news()) {
         if (key.starts_with(STATUS_PREFIX)) seen[key] = stored(player, key);
     }
-    if (seen.empty() || !report.progress_only) return seen;
-    seen["progress_only"] = true;
-    seen["map_epoch"] = news.at("map_epoch");
     return seen;
 }
 
 void tell(const Request& request, const Report& report) {
     Outbox& outbox = request.server.outbox;
     const auto packet = [&](json::object data) {
+        if (report.progress_only) data["progress_only"] = true;
+        data["map_epoch"] = request.server.moves.epoch(request.id());
         return EncodedPacket(
             json::object{{"type", "player_update"}, {"player_id", request.id()}, {"data", std::move(data)}});
     };
-    json::object news = news_of(request, report);
     const std::vector<std::string> party = companions(request.server, request.id());
-    if (json::object seen = seen_of(request.player, news, report); !seen.empty()) {
+    if (json::object seen = seen_of(request.player, report); !seen.empty()) {
         const EncodedPacket for_strangers = packet(std::move(seen));
         request.session.allowance.spend(for_strangers.line.size());
         outbox.broadcast_beyond(party, for_strangers);
     }
+    outbox.send_to_many(party, packet(news_of(request, report)));
     request.player.told();
-    outbox.send_to_many(party, packet(std::move(news)));
 }
 
 // Not to himself: he is there, and on a long line he has walked on by now.

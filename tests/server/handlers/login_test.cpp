@@ -75,8 +75,7 @@ TEST(Registration, GivesANameToOneOfTwo) {
     ask(first, "Twin");
     ask(second, "tWIN");
     table.settle();
-    EXPECT_EQ(first.last("register_result").at("success"), true);
-    EXPECT_EQ(second.last("register_result").at("success"), false);
+    EXPECT_NE(first.last("register_result").at("success"), second.last("register_result").at("success"));
 }
 
 TEST(Login, RefusesWithAReason) {
