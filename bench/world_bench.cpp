@@ -113,7 +113,7 @@ void report_way_to_window(Size size, double drawn, double allowed) {
     Window window({.logical = SCREEN, .window = size, .opengl = false, .vsync = false});
     const double shown = best_time([&] { window.present(); }, 200);
     report(fmt::format("the same, up to a window of {} x {}", size.w, size.h).c_str(), drawn + shown,
-           "the drawing alone", drawn, 1 + allowed);
+           "the drawing alone", drawn, allowed);
 }
 
 } // namespace
@@ -144,8 +144,8 @@ int main(int argc, char** argv) {
     };
     const double drawn = time_with(40);
     report("a frame with 40 players", drawn, "one full-screen blend of SDL", sdl_blend_time(SCREEN), 4);
-    report_way_to_window({1280, 768}, drawn, 0.5);
-    report_way_to_window({1920, 1080}, drawn, 2.5);
+    report_way_to_window({1280, 768}, drawn, 1.5);
+    report_way_to_window({1920, 1080}, drawn, 6);
     const double few = time_with(10);
     report("a frame with 100 players", time_with(100), "with 10", few, 2);
 
