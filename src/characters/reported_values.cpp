@@ -53,12 +53,19 @@ ReportedValue overlay(const json::value& value) {
                : std::nullopt;
 }
 
-ReportedValue item(const json::value& value) { return is_item(value) ? ReportedValue(value) : std::nullopt; }
+// Left out, and not refused with all that the rest of the report tells of his things: what is in the bag now was on him
+// before, and would be in both.
+ReportedValue item(const json::value& value) { return is_item(value) ? value : json::value(); }
 
 ReportedValue items(const json::value& value) {
-    const json::array* bag = value.if_array();
-    if (!bag || bag->size() > MOST_ENTRIES || !std::all_of(bag->begin(), bag->end(), is_item)) return std::nullopt;
-    return value;
+    const json::array* reported = value.if_array();
+    if (!reported) return std::nullopt;
+    json::array bag;
+    bag.reserve(std::min(reported->size(), MOST_ENTRIES));
+    for (const json::value& entry : *reported) {
+        if (bag.size() < MOST_ENTRIES && is_item(entry)) bag.push_back(entry);
+    }
+    return json::value(std::move(bag));
 }
 
 ReportedValue list(const json::value& value) {

@@ -23,8 +23,8 @@ ReportedValue flag(const json::value& value);
 ReportedValue name(const json::value& value); // or null
 ReportedValue colour(const json::value& value);
 ReportedValue overlay(const json::value& value);
-ReportedValue item(const json::value& value);  // or null, for an empty slot
-ReportedValue items(const json::value& value); // a bag
+ReportedValue item(const json::value& value);  // null: the slot is empty
+ReportedValue items(const json::value& value); // a bag, without what can't be a thing of the game
 ReportedValue list(const json::value& value);
 ReportedValue table(const json::value& value);
 ReportedValue weaknesses(const json::value& value);

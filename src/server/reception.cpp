@@ -121,11 +121,15 @@ bool Reception::may_speak(SessionId id) {
 }
 
 void Reception::refill_allowances() {
-    server_.sessions.each([](Session& session) {
-        const bool paused = session.allowance.is_spent();
-        session.allowance.refill();
-        if (paused && !session.allowance.is_spent() && !session.closing) session.channel->wake_reader();
+    std::vector<SessionId> paused;
+    server_.sessions.each([&](const Session& session) {
+        if (session.allowance.is_spent() && !session.closing) paused.push_back(session.id);
     });
+    server_.sessions.purses.refill();
+    for (const SessionId id : paused) {
+        const Session* session = server_.sessions.find(id);
+        if (session && !session->allowance.is_spent()) session->channel->wake_reader();
+    }
 }
 
 void Reception::disconnected(SessionId id, Moment now) { see_off(server_, id, now); }

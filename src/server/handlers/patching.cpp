@@ -64,6 +64,8 @@ void send_next(GameServer& server, const std::shared_ptr<Download>& download) {
 
 void handle_version_request(const Visit& visit) {
     GameServer& server = visit.server;
+    // Each answer looks into some files. Whoever asks this often needs none.
+    if (server.budgets.versions.spend(visit.session.ip, visit.now.tick) > 0ms) return;
     const std::string version = server.updates.current_version();
     const auto patch = server.updates.patch_file();
     const std::string configured = fs::path(server.updates.configured_patch()).filename().string();

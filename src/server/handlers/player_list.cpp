@@ -38,6 +38,7 @@ std::string player_list(const GameServer& server, const Session& asker) {
 
 void send_when_due(GameServer& server, Session& session, Tick now) {
     if (!session.awaits_list || now < session.next_list) return;
+    if (!session.logged_in() && server.budgets.form_lists.spend(session.ip, now) > 0ms) return; // a little later
     session.awaits_list = false;
     session.next_list = now + (session.logged_in() ? PLAYERS_LIST_EVERY : FORMS_LIST_EVERY);
     server.outbox.send(session, player_list(server, session));

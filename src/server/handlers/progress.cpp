@@ -114,8 +114,8 @@ bool is_outdated(const Request& request, const Report& report) {
 // A value that the record has no room for is refused alone, like one that is too large by itself.
 void take(PlayerRecord& player, std::string_view key, json::value value) {
     const json::value* old = player.find(key);
-    if (value.is_structured() && player.size() + written_size(value) > LARGEST_RECORD &&
-        written_size(value) > (old ? written_size(*old) : 0)) {
+    const std::size_t size = value.is_structured() ? written_size(value) : 0, before = old ? written_size(*old) : 0;
+    if (size > before && player.size() + size - before > LARGEST_RECORD) {
         return log_line("[PLAYER_UPDATE][REFUSED] pid={} no room for {}", player.name(), key);
     }
     player.set(key, std::move(value));
@@ -249,41 +249,36 @@ bool is_appearance(const CharacterKey& key) {
     return key.group == KeyGroup::gear || key.group == KeyGroup::hair || key.name == "jobclass";
 }
 
-// Only what the record holds now: a player's own claims reach nobody. `is_told` picks among the keys that the listener
-// hears of at all; where he stands is told by a full update alone.
-template <class IsTold>
-json::object fields_for(HeardBy listener, const PlayerRecord& player, const Report& report, IsTold is_told) {
-    const auto keys = character_keys();
-    // All of his appearance together, so that nobody is seen half changed.
-    const bool new_look =
-        std::any_of(keys.begin(), keys.end(), [&](const auto& key) { return is_appearance(key) && is_told(key.name); });
-    json::object fields;
-    for (const CharacterKey& key : keys) {
-        if (key.heard_by < listener || (key.group == KeyGroup::place && !key.reported)) continue;
-        const bool is_seen = key.heard_by == HeardBy::everybody && !report.progress_only;
-        if (is_seen || is_told(key.name) || (new_look && is_appearance(key)))
-            fields[key.name] = stored(player, key.name);
-    }
-    if (report.progress_only) return fields;
-    fields["x"] = player.x();
-    fields["y"] = player.y();
-    fields["map"] = player.map();
-    fields["direction"] = player.direction();
-    return fields;
-}
-
 bool is_news(const PlayerRecord& player, std::string_view key) {
     return std::find(player.news().begin(), player.news().end(), key) != player.news().end();
 }
 
-// For his companions and himself.
+void add_place(json::object& data, const PlayerRecord& player) {
+    data["x"] = player.x();
+    data["y"] = player.y();
+    data["map"] = player.map();
+    data["direction"] = player.direction();
+}
+
+// Only what the record holds now: a player's own claims reach nobody. This is for his companions and himself.
 json::object news_of(const Request& request, const Report& report) {
     const PlayerRecord& player = request.player;
-    json::object news = fields_for(HeardBy::party, player, report,
-                                   [&](std::string_view key) { return report.find(key) || is_news(player, key); });
+    const auto keys = character_keys();
+    // All of his appearance together, so that nobody is seen half changed.
+    const bool new_look = std::any_of(
+        keys.begin(), keys.end(), [&](const CharacterKey& key) { return is_appearance(key) && report.find(key.name); });
+    json::object news;
+    for (const CharacterKey& key : keys) {
+        if (key.heard_by < HeardBy::party || (key.group == KeyGroup::place && !key.reported)) continue;
+        const bool is_seen = key.heard_by == HeardBy::everybody && !report.progress_only;
+        if (is_seen || report.find(key.name) || is_news(player, key.name) || (new_look && is_appearance(key))) {
+            news[key.name] = stored(player, key.name);
+        }
+    }
     for (const auto& [key, value] : player.fields()) {
         if (key.starts_with(STATUS_PREFIX) && value.is_int64()) news[key] = value;
     }
+    if (!report.progress_only) add_place(news, player);
     news["direction"] = player.direction();
     news["sprite_path"] = stored(player, "sprite_path");
     news["sprite_rev"] = player.whole("sprite_rev");
@@ -296,13 +291,13 @@ json::object news_of(const Request& request, const Report& report) {
     return news;
 }
 
-// Strangers see him already, and hear what has changed on him.
+// Strangers see him already, and hear what has changed on him: never more than he has said himself.
 json::object seen_of(const PlayerRecord& player, const Report& report) {
-    json::object seen =
-        fields_for(HeardBy::everybody, player, report, [&](std::string_view key) { return is_news(player, key); });
+    json::object seen;
     for (const std::string& key : player.news()) {
-        if (key.starts_with(STATUS_PREFIX)) seen[key] = stored(player, key);
+        if (who_hears_of(key) == HeardBy::everybody) seen[key] = stored(player, key);
     }
+    if (!report.progress_only) add_place(seen, player);
     return seen;
 }
 

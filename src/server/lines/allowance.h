@@ -1,26 +1,69 @@
 #pragma once
 
 #include <algorithm>
+#include <array>
 #include <cstddef>
 #include <cstdint>
+#include <memory>
+#include <string>
+#include <unordered_map>
 
 namespace qm {
+
+// Bytes that may be said, and what has been gained back of them.
+struct Purse {
+    std::int64_t most = 0, gain = 0, left = most;
+
+    void refill() { left = std::min(left + gain, most); }
+    bool is_whole() const { return left == most; }
+};
+
+// The purses of accounts and addresses. They outlive a connection, so that nobody gets a new one by coming again.
+class Purses {
+public:
+    // More than the longest line at once, and 100 KB a second.
+    static constexpr Purse FOR_ONE{2'500'000, 10'000};
+    // All who share a router: a dozen of them would never come near it.
+    static constexpr Purse FOR_ADDRESS{10'000'000, 40'000};
+
+    std::shared_ptr<Purse> of(const std::string& owner, const Purse& new_one) {
+        std::shared_ptr<Purse>& purse = purses_[owner];
+        if (!purse) purse = std::make_shared<Purse>(new_one);
+        return purse;
+    }
+    // Ten times a second.
+    void refill() {
+        for (auto& [owner, purse] : purses_) purse->refill();
+        std::erase_if(purses_,
+                      [](const auto& entry) { return entry.second->is_whole() && entry.second.use_count() == 1; });
+    }
+
+private:
+    std::unordered_map<std::string, std::shared_ptr<Purse>> purses_;
+};
 
 // How much a client may say before he has to pause. The others hear most of it, so one who never stops would fill up
 // their lines until they are closed. A player who plays never notices.
 class Allowance {
 public:
+    Allowance() = default;
+    // The second one may be missing.
+    Allowance(std::shared_ptr<Purse> own, std::shared_ptr<Purse> shared) : purses_{std::move(own), std::move(shared)} {}
+
     // One line, or what he makes the server tell the others.
-    void spend(std::size_t bytes) { left_ -= static_cast<std::int64_t>(bytes + FOR_EACH_LINE); }
-    bool is_spent() const { return left_ <= 0; }
-    // Ten times a second.
-    void refill() { left_ = std::min(left_ + 10'000, MOST); }
+    void spend(std::size_t bytes) {
+        for (const auto& purse : purses_) {
+            if (purse) purse->left -= static_cast<std::int64_t>(bytes + FOR_EACH_LINE);
+        }
+    }
+    bool is_spent() const {
+        return std::any_of(purses_.begin(), purses_.end(), [](const auto& purse) { return purse && purse->left <= 0; });
+    }
 
 private:
     static constexpr std::size_t FOR_EACH_LINE = 200; // small ones cost the server something too
-    static constexpr std::int64_t MOST = 2'500'000;   // more than the longest line
 
-    std::int64_t left_ = MOST;
+    std::array<std::shared_ptr<Purse>, 2> purses_;
 };
 
 } // namespace qm

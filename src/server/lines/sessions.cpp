@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "base/text.h"
+#include "server/store/ban_list.h"
 
 namespace qm {
 
@@ -17,10 +18,16 @@ Session& Sessions::open(std::unique_ptr<Channel> channel, std::string ip, std::s
     session->ip = std::move(ip);
     session->peer = std::move(peer);
     session->last_heard = now.tick;
+    session->allowance = {std::make_shared<Purse>(Purses::FOR_ONE), purse_of_address(session->ip)};
     session->out.last_progress = now.tick;
     free_slots_.pop_back();
     order_.push_back(session->id);
     return *(slots_[session->id.slot] = std::move(session));
+}
+
+// The server's own machine may stand for all players of a tunnel.
+std::shared_ptr<Purse> Sessions::purse_of_address(const std::string& ip) {
+    return is_this_machine(ip) ? nullptr : purses.of(ip, Purses::FOR_ADDRESS);
 }
 
 void Sessions::close(SessionId id) {
@@ -51,6 +58,7 @@ bool Sessions::log_in(Session& session, const std::string& player) {
     // Also while the older connection is closing: its record is still loaded, and would be saved over the new one.
     if (!players_.emplace(lower(player), session.id).second) return false;
     session.player = player;
+    session.allowance = {purses.of(lower(player), Purses::FOR_ONE), purse_of_address(session.ip)};
     return true;
 }
 

@@ -102,10 +102,15 @@ public:
             if (Session* session = find(id)) visit(*session);
         }
     }
+    // What their owners may say; those of accounts by name, those of addresses by ip.
+    Purses purses;
+
     std::size_t size() const { return order_.size(); }
     std::size_t logged_in() const { return players_.size(); }
 
 private:
+    std::shared_ptr<Purse> purse_of_address(const std::string& ip);
+
     std::vector<std::unique_ptr<Session>> slots_;
     std::vector<std::uint32_t> free_slots_;
     std::vector<SessionId> order_;

@@ -17,6 +17,8 @@ struct Budgets {
     // By address, which may be that of a whole school.
     Budget logins_from{60, 2s};
     Budget registrations{30, 2min};
+    Budget form_lists{80, 50ms};  // of the players, for those at the login form
+    Budget versions{100, 100ms};  // questions for the newest client
     Budget bad_lines{30, 10s};    // that are written down
     Budget ban_notices{1, 10min}; // that the community hears of: the client of a banned player knocks all the time
 

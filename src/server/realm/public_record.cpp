@@ -7,7 +7,7 @@ namespace qm {
 namespace {
 
 // Nobody takes the room of the others in the list, whatever he wears.
-constexpr std::size_t LARGEST_SHOWN = 16'000;
+constexpr std::size_t LARGEST_SHOWN = 6'000;
 
 // An object that still lacks its place and its end.
 const std::string& public_text(const PlayerRecord& record, const Staff& staff) {

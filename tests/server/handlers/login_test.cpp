@@ -277,7 +277,7 @@ TEST(Register, NeverOverwritesACharacterThatWasPutBack) {
 TEST(PlayerList, NamesEverybodyInOneLineThatClientsReadAndNobodysChatAccount) {
     constexpr std::size_t CROWD = 500;
     Table table;
-    const json::object fields{{"boots", std::string(10'000, 'x')}, {"jobclass", "Mage"}, {"discord_snowflake", "4711"}};
+    const json::object fields{{"boots", std::string(5'000, 'x')}, {"jobclass", "Mage"}, {"discord_snowflake", "4711"}};
     for (std::size_t i = 0; i < CROWD; ++i) table.server->players.add({"Player_" + std::to_string(i), fields});
     Seat& viewer = table.connect();
     viewer.clear();

@@ -141,7 +141,6 @@ TEST_F(Progress, AValueThatCantBeIsRefusedAlone) {
     const json::object before = ann.record().fields();
     const std::string much(200'000, 'x');
     const json::value deep = parse_json(std::string(61, '[') + std::string(61, ']'));
-    json::array crowd(1'001, json::value(1));
     json::object crowded;
     for (int i = 0; i < 1'001; ++i) crowded[std::to_string(i)] = 1;
     std::int64_t gold = 0;
@@ -154,10 +153,6 @@ TEST_F(Progress, AValueThatCantBeIsRefusedAlone) {
              Case{"level", nullptr},
              Case{"exp", 1e300},
              Case{"inventory", "all"},
-             Case{"inventory", crowd},
-             Case{"inventory", json::array{json::object{{"item", json::object{{"name", much}}}}}},
-             Case{"boots", json::object{{"name", much}}},
-             Case{"boots", deep},
              Case{"stats", 5},
              Case{"stats", json::object{{"STR", deep}}},
              Case{"known_enemy_weaknesses", crowded},
@@ -176,6 +171,21 @@ TEST_F(Progress, AValueThatCantBeIsRefusedAlone) {
     }
     for (int i = 0; i < 300; ++i) reports({{"progress_only", true}, {"status_" + std::to_string(i), 1}});
     EXPECT_LT(ann.record().size(), 10'000U);
+}
+
+// What is worn has come out of the bag, so that neither may be refused for the other's sake.
+TEST_F(Progress, OfHerThingsOnlyThoseAreLeftOutThatCantBe) {
+    const json::object rope{{"item", json::object{{"name", "Rope"}}}, {"quantity", 2}}, boots{{"name", "Old Boots"}},
+        wall{{"name", std::string(9'000, 'x')}};
+    const json::value deep = parse_json(std::string(61, '[') + std::string(61, ']'));
+    reports({{"progress_only", true}, {"inventory", json::array{rope}}, {"boots", boots}});
+    reports(
+        {{"progress_only", true}, {"inventory", json::array{wall, deep, rope}}, {"boots", wall}, {"helmet", boots}});
+    EXPECT_EQ(*ann.record().find("inventory"), json::array{rope});
+    EXPECT_EQ(ann.record().find("boots"), nullptr);
+    EXPECT_EQ(*ann.record().find("helmet"), boots);
+    reports({{"progress_only", true}, {"inventory", json::array(1'100, json::value("Rope"))}});
+    EXPECT_EQ(ann.record().find("inventory")->as_array().size(), 1'000U);
 }
 
 TEST_F(Progress, WhatFitsAloneIsRefusedWhenTheRecordIsFull) {
