@@ -225,6 +225,12 @@ double work() {
     return double(time.tv_sec) * 1e3 + double(time.tv_nsec) / 1e6;
 }
 
+#ifdef QM_SANITIZED
+constexpr double FRAME = 160; // everything takes longer
+#else
+constexpr double FRAME = 10;
+#endif
+
 TEST(Mixer, BeginsTheGamesOwnTunesWithinAFrame) {
     setenv("SDL_AUDIODRIVER", "dummy", 1);
     const Assets packed({}, std::make_shared<AssetPack>(Assets::find().pack()->file(), pack_secret()));
@@ -242,7 +248,7 @@ TEST(Mixer, BeginsTheGamesOwnTunesWithinAFrame) {
             measure([&] { audio.update(); });
             std::this_thread::sleep_for(16ms);
         }
-        EXPECT_LT(longest, 10) << map;
+        EXPECT_LT(longest, FRAME) << map;
     }
 }
 
