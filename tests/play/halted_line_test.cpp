@@ -84,10 +84,13 @@ protected:
                            {"buyout", BUYOUT},
                            {"duration_sec", 30}});
     }
+    json::array on_offer() {
+        return parse_json(ground.table().server->auctions.snapshot().line).at("auctions").as_array();
+    }
     void bid(std::int64_t amount) {
-        const std::vector<AuctionRow>& listings = ann.net().panels().market.listings;
+        const json::array listings = on_offer();
         ASSERT_EQ(listings.size(), 1U);
-        ann.net().send({{"type", "auction_bid"}, {"auction_id", listings[0].auction_id}, {"amount", amount}});
+        ann.net().send({{"type", "auction_bid"}, {"auction_id", listings[0].at("auction_id")}, {"amount", amount}});
     }
     void earn_reward() {
         ann.net().send({{"type", "quest_accept"}, {"quest_id", QUEST}});
@@ -99,7 +102,7 @@ protected:
     void begin_anew(std::int64_t gold) {
         AuctionHouse& house = ground.table().server->auctions;
         while (!house.ended().empty()) house.remove(house.ended().front());
-        for (const AuctionRow& row : ann.net().panels().market.listings) house.remove(row.auction_id);
+        for (const json::value& row : on_offer()) house.remove(row.at("auction_id").as_string());
         for (Guest* guest : {&ann, &bob}) {
             guest->net().change_character([&](Player& who) {
                 if (who.gear[GearSlot::helmet]) unequip_slot(who, GearSlot::helmet);
@@ -107,7 +110,6 @@ protected:
                 for (const char* item : {HELM, POTION, ORE, ROPE}) who.inventory.add(*item_named(item));
                 who.gold = gold;
             });
-            guest->net().send({{"type", "auction_snapshot"}});
         }
         ground.pass(1s);
     }
@@ -116,7 +118,9 @@ protected:
     // Everything that isn't hers.
     Wealth elsewhere() {
         Wealth wealth = wealth_of(player_from_dict(bob.record()));
-        for (const AuctionRow& row : bob.net().panels().market.listings) wealth.add(row.item_id, row.quantity);
+        for (const json::value& row : on_offer()) {
+            wealth.add(as_text(row.at("item_id")).value(), row.at("quantity").as_int64());
+        }
         return wealth;
     }
 

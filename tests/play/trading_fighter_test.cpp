@@ -30,6 +30,7 @@ protected:
         for (const AuctionRow& row : bob.net().panels().market.listings) {
             bob.net().send({{"type", "auction_bid"}, {"auction_id", row.auction_id}, {"amount", PRICE}});
         }
+        bob.net().send({{"type", "auction_snapshot"}});
         ground.pass(200ms);
     }
     const BattleMenu* menu() { return ann.net().battle() ? ann.net().battle()->menu() : nullptr; }

@@ -25,6 +25,7 @@ TEST_F(Trading, TwoPlayersListOutbidAndBuyOut) {
         Ann sends player_update data={"inventory":[{"item":"Potion","quantity":3}]}
         Ann sends auction_list item_id=Potion quantity=2 starting_bid=100 buyout=300
         Ben expects announce message="Ann listed 2x Potion starting at 100 gil"
+        Ben sends auction_snapshot
     )"),
               "");
     const json::value id =

@@ -420,6 +420,7 @@ const std::vector<CarelessEvening::Deed>& CarelessEvening::deeds() {
          }},
         {5,
          [](Evening& e, Somebody& who) {
+             who.guest->sends({{"type", "auction_snapshot"}});
              const auto& listings = who.guest->net().panels().market.listings;
              if (listings.empty()) return std::string("finds nothing to buy");
              const std::string id = e.one_of(listings).auction_id;

@@ -76,6 +76,7 @@ TEST_F(CrossingTrades, ClientRecordAndTheSumOfAllThatHappenedAgree) {
             ben.who.net.send({{"type", "auction_bid"}, {"auction_id", listing.auction_id}, {"amount", PRICE}});
             ++bought;
         }
+        ben.who.net.send({{"type", "auction_snapshot"}});
     };
     Random random(3);
     for (int turn = 0; turn < 150; ++turn) {

@@ -6,7 +6,9 @@
 
 #include "base/numbers.h"
 #include "base/text.h"
+#include "characters/reported_values.h"
 #include "characters/stored_bag.h"
+#include "model/item_catalogue.h"
 #include "server/game/numbered_change.h"
 #include "server/handlers/request.h"
 #include "server/handlers/settlement.h"
@@ -18,6 +20,9 @@ namespace {
 constexpr std::int64_t SHORTEST_S = 30, USUAL_S = 600, LONGEST_S = 24 * 60 * 60;
 constexpr std::size_t LONGEST_ITEM_ID = 100, AUCTION_ID_DIGITS = 12;
 constexpr std::ptrdiff_t MOST_LISTINGS = 20; // of one player
+constexpr std::size_t MOST_BYTES = 25'000;   // of his listings together; twenty usual ones have half of it
+// The buyer's client writes every key that an item can have, and his record takes no bag with a larger one.
+constexpr std::size_t LARGEST_ITEM = reported::LARGEST_ITEM / 2;
 
 struct Refusal : std::runtime_error {
     using std::runtime_error::runtime_error;
@@ -34,12 +39,17 @@ void answering_refusals(GameServer& server, SessionId asker, Deed deed) {
     }
 }
 
-void tell_success(GameServer& server, SessionId asker, json::object listing) {
+void show_listings(GameServer& server, Session& session) {
     const EncodedPacket& snapshot = server.auctions.snapshot();
-    server.outbox.broadcast(snapshot);
+    session.allowance.spend(snapshot.line.size());
+    server.outbox.send(session, snapshot);
+}
+
+// The others who look at the listings hear of it from `update_auctions`.
+void tell_success(GameServer& server, SessionId asker, json::object listing) {
     Session* session = server.sessions.find(asker);
     if (!session) return;
-    session->allowance.spend(snapshot.line.size());
+    show_listings(server, *session);
     server.outbox.send(*session,
                        json::object{{"type", "auction_result"}, {"status", "ok"}, {"auction", std::move(listing)}});
 }
@@ -53,12 +63,19 @@ std::optional<std::int64_t> number_in(const json::object& packet, std::string_vi
 
 // ---- Listing --------------------------------------------------------------------------------------------------------
 
+bool fits_into_any_bag(const json::object& item) {
+    const auto read = read_item(item);
+    return written_size(item, LARGEST_ITEM + 1) <= LARGEST_ITEM &&
+           (!read || written_size(read->to_dict(), LARGEST_ITEM + 1) <= LARGEST_ITEM);
+}
+
 // What is sold is what lies in his bag, whatever the packet says of it.
 json::object item_on_offer(const PlayerRecord& seller, std::string_view item_id, std::int64_t quantity) {
     const json::array* bag = find_array(seller.fields(), "inventory");
     const bool is_name = first_characters(item_id, LONGEST_ITEM_ID).size() == item_id.size();
     auto item = bag && is_name ? item_in_bag(*bag, item_id) : std::nullopt;
     if (!item || count_in_bag(*bag, id_of_item(*item)) < quantity) throw Refusal("Not enough quantity to list");
+    if (!fits_into_any_bag(*item)) throw Refusal("Nobody could carry that item home.");
     return *std::move(item);
 }
 
@@ -82,6 +99,9 @@ Listing read_listing(const Request& request) {
     } while (request.server.auctions.find(listing.auction_id));
     if (request.server.auctions.listings_of(request.id()) >= MOST_LISTINGS) {
         throw Refusal(fmt::format("You have {} listings already.", MOST_LISTINGS));
+    }
+    if (request.server.auctions.bytes_of(request.id()) > MOST_BYTES) {
+        throw Refusal("Your listings take up too much room already.");
     }
     if (!request.server.auctions.has_room_for(listing)) throw Refusal("The auction house is full.");
     return listing;
@@ -155,9 +175,8 @@ void place_bid(const Request& request) {
 } // namespace
 
 void handle_auction_snapshot(const Request& request) {
-    const EncodedPacket& snapshot = request.server.auctions.snapshot();
-    request.session.allowance.spend(snapshot.line.size());
-    request.server.outbox.send(request.session, snapshot);
+    request.server.auctions.watched_by(request.session.id, request.now.tick);
+    show_listings(request.server, request.session);
 }
 
 void handle_auction_list(const Request& request) {

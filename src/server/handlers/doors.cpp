@@ -2,6 +2,7 @@
 
 #include "base/log.h"
 #include "server/common/map_names.h"
+#include "server/handlers/reach.h"
 #include "server/handlers/request.h"
 
 namespace qm {
@@ -17,6 +18,7 @@ void handle_door_state(const Request& request) {
         return;
     }
     const Tile tile{*column, *row};
+    if (!can_reach(request.player, map, tile)) return;
     // Invented doors would fill the memory for the real ones. Only a server without maps has to believe its clients.
     MapGrounds& maps = request.server.maps;
     if (maps.count(request.now.tick) > 0 && !maps.of(map, request.now.tick).door(tile)) return;

@@ -8,6 +8,7 @@
 #include "base/numbers.h"
 #include "characters/levelling.h"
 #include "model/job_class.h"
+#include "rules/status.h"
 #include "server/game/character_news.h"
 #include "server/game/numbered_change.h"
 #include "server/handlers/chat.h"
@@ -45,7 +46,7 @@ double priest_price(const PlayerRecord& payer) {
     return bound(real_or(payer.fields(), "inn_priest_cleanse_price", 0), PRIEST_BASE_PER_HEAL, PRIEST_MOST_PER_HEAL);
 }
 
-// What the priest asks.
+// What the priest asks. A report may hold any names, and he treats only what there is.
 struct Cure {
     std::int64_t ailments = 0, each = 0;
     std::int64_t total() const { return ailments * each; }
@@ -54,9 +55,10 @@ struct Cure {
 Cure cure_for(const Guests& guests) {
     Cure cure{.each = static_cast<std::int64_t>(std::ceil(priest_price(*guests.front())))};
     for (const PlayerRecord* guest : guests) {
-        for (const auto& [key, turns] : statuses_of(*guest)) {
-            cure.ailments += turns.get_int64() > 0 && !key.ends_with("_stacks") && !key.ends_with("_target_id");
-        }
+        const json::object statuses = statuses_of(*guest);
+        cure.ailments += std::ranges::count_if(negative_statuses(), [&](std::string_view name) {
+            return int_or(statuses, fmt::format("{}{}", STATUS_PREFIX, name), 0) > 0;
+        });
     }
     return cure;
 }
@@ -139,7 +141,14 @@ void handle_inn_rest(const Request& request) {
     Cure cure = cure_for(guests);
     const json::value* choice = find(request.packet, "cleanse_statuses");
     const bool has_chosen = choice && choice->is_bool();
-    if (cure.ailments > 0 && !has_chosen) return request.reply(offer(cure));
+    // Somebody may have fallen ill since the offer, and a yes to that is no yes to a higher one.
+    std::optional<std::int64_t>& offered = request.session.cure_offer;
+    const bool is_dearer = has_chosen && choice->get_bool() && cure.total() > offered.value_or(cure.total());
+    if (cure.ailments > 0 && (!has_chosen || is_dearer)) {
+        offered = cure.total();
+        return request.reply(offer(cure));
+    }
+    offered.reset();
     if (has_chosen && !choice->get_bool()) cure.ailments = 0;
     const std::int64_t bill = BASE_REST_COST + cure.total();
     if (payer.whole("gold") < bill) {

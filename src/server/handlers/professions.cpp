@@ -6,6 +6,7 @@
 #include "base/text.h"
 #include "rules/gathering.h"
 #include "server/common/map_names.h"
+#include "server/handlers/reach.h"
 #include "server/handlers/request.h"
 
 namespace qm {
@@ -38,6 +39,17 @@ std::string named_map(const Request& request) {
 }
 
 bool is_short(std::string_view key) { return first_characters(key, LONGEST_KEY).size() == key.size(); }
+
+// Clients call a node by its map and tile, as "cave:3:4". Any other key is no node of theirs, and empties none.
+bool is_far_off(const Request& request, const std::string& key) {
+    const std::size_t second = key.rfind(':');
+    const std::size_t first =
+        second == std::string::npos || second == 0 ? std::string::npos : key.rfind(':', second - 1);
+    if (first == std::string::npos) return false;
+    const auto x = as_int(json::value(key.substr(first + 1, second - first - 1)));
+    const auto y = as_int(json::value(key.substr(second + 1)));
+    return x && y && !can_reach(request.player, key.substr(0, first), {*x, *y});
+}
 
 // How long the node rests from now on, whether that is told as a duration or as its end.
 std::optional<milliseconds> rest_of_node(const Request& request, milliseconds longest) {
@@ -104,7 +116,7 @@ void handle_prof_fall(const Request& request) {
 void handle_prof_cooldown(const Request& request) {
     const NodeTimes::Node node{request.player.map_key(), text_or(request.packet, "key", "")};
     const auto rest = rest_of_node(request, LONGEST_NODE_REST);
-    if (!rest || node.key.empty() || !is_short(node.key)) return;
+    if (!rest || node.key.empty() || !is_short(node.key) || is_far_off(request, node.key)) return;
     NodeTimes& cooldowns = request.server.node_cooldowns;
     cooldowns.set(node, request.now.tick + *rest, request.id(), request.now.tick);
     request.player.set("prof_cooldowns", cooldowns.of_player(request.id(), request.now));
@@ -115,7 +127,7 @@ void handle_prof_lock(const Request& request) {
     const std::string map = named_map(request);
     const NodeTimes::Node node{map_key(map), text_or(request.packet, "key", "")};
     const auto rest = rest_of_node(request, LONGEST_WORK);
-    if (!rest || !is_short(node.key) || node.map.size() > LONGEST_MAP_NAME) return;
+    if (!rest || !is_short(node.key) || node.map != request.player.map_key() || is_far_off(request, node.key)) return;
     const Tick now = request.now.tick;
     if (!node.key.empty()) request.server.node_locks.set(node, now + *rest, request.id(), now);
     relay_rest(request, "prof_lock", map, *rest);

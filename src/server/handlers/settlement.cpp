@@ -54,22 +54,24 @@ void settle(GameServer& server, Listing listing, Fetched seller, Fetched bidder,
     server.auctions.remove(listing.auction_id);
 }
 
-// The listings of one tick.
-struct Round {
-    std::vector<std::string> ids; // the next one last
-    bool is_news = false;         // some of them were on display until now
-};
+// Every listing in one line may be long, so only those hear of a change who look at them, and once in a tick.
+void tell_viewers(GameServer& server, Tick now) {
+    for (const SessionId viewer : server.auctions.viewers_of_news(now)) {
+        if (Session* session = server.sessions.find(viewer)) server.outbox.send(*session, server.auctions.snapshot());
+    }
+}
+
+using Round = std::vector<std::string>; // the listings of one tick, the next one last
 
 // One after the other, with the game going on in between: after a day without a server there may be thousands.
 void settle_next(GameServer& server, const std::shared_ptr<Round>& round, Moment now) {
-    if (round->ids.empty()) {
+    if (round->empty()) {
         server.auctions.settling = false;
-        if (round->is_news) server.outbox.broadcast(server.auctions.snapshot());
-        return;
+        return tell_viewers(server, now.tick);
     }
     // Nothing else touches a listing that has ended.
-    const Listing listing = *server.auctions.find(round->ids.back());
-    round->ids.pop_back();
+    const Listing listing = *server.auctions.find(round->back());
+    round->pop_back();
     server.change_players(listing.seller_id, listing.current_bidder, now,
                           [&server, round, listing, now](Fetched seller, Fetched bidder) {
                               guarded("[AUCTION][TICK][WARN]", [&] { settle(server, listing, seller, bidder, now); });
@@ -82,10 +84,9 @@ void settle_next(GameServer& server, const std::shared_ptr<Round>& round, Moment
 void update_auctions(GameServer& server, Moment now) {
     AuctionHouse& house = server.auctions;
     if (house.settling) return;
-    const auto round = std::make_shared<Round>();
-    round->is_news = house.end_due(now);
-    round->ids = house.ended();
-    std::reverse(round->ids.begin(), round->ids.end());
+    house.end_due(now);
+    const auto round = std::make_shared<Round>(house.ended());
+    std::reverse(round->begin(), round->end());
     house.settling = true;
     settle_next(server, round, now);
 }

@@ -69,6 +69,7 @@ struct Session {
     bool awaits_list = false; // of the players; it comes no sooner than `next_list`
     bool wants_looks = false; // in it
     Tick next_list{};
+    std::optional<std::int64_t> cure_offer; // what the priest has asked of him, and awaits an answer
 
     // Nothing that it says counts any more.
     bool is_leaving() const { return closing || out.close_by; }

@@ -1,11 +1,13 @@
 #include "server/realm/auction_house.h"
 
 #include <algorithm>
+#include <utility>
 
 namespace qm {
 namespace {
 
 constexpr std::size_t LARGEST_SNAPSHOT = 1'000'000;
+constexpr auto VIEWER_STAYS = std::chrono::minutes(1);
 constexpr std::string_view BEFORE_LIST = R"({"type":"auction_snapshot","auctions":[)", AFTER_LIST = "]}\n";
 constexpr auto PERMISSIONS = fs::perms::owner_read | fs::perms::owner_write | fs::perms::group_read;
 
@@ -58,6 +60,12 @@ std::ptrdiff_t AuctionHouse::listings_of(std::string_view seller) const {
                          [&](const Entry& entry) { return entry.listing.seller_id == seller; });
 }
 
+std::size_t AuctionHouse::bytes_of(std::string_view seller) const {
+    std::size_t bytes = 0;
+    for (const Entry& entry : entries_) bytes += entry.listing.seller_id == seller ? entry.shown.size() : 0;
+    return bytes;
+}
+
 void AuctionHouse::keep(Listing listing) {
     const auto index = static_cast<std::size_t>(place_of(listing.auction_id) - entries_.cbegin());
     Entry entry(std::move(listing));
@@ -77,13 +85,13 @@ void AuctionHouse::remove(std::string_view auction_id) {
     changed();
 }
 
-bool AuctionHouse::end_due(Moment now) {
+void AuctionHouse::end_due(Moment now) {
     bool any = false;
     for (Entry& entry : entries_) {
         if (!entry.ended && entry.listing.ends_at <= now.seconds()) any = entry.ended = true;
     }
     if (any) snapshot_.reset();
-    return any;
+    is_news_ |= any;
 }
 
 std::vector<std::string> AuctionHouse::ended() const {
@@ -103,8 +111,23 @@ const EncodedPacket& AuctionHouse::snapshot() const {
     return snapshot_.emplace(line.append(AFTER_LIST), false);
 }
 
+void AuctionHouse::watched_by(SessionId viewer, Tick now) {
+    std::erase_if(viewers_, [&](const Viewer& one) { return one.session == viewer || one.until <= now; });
+    viewers_.push_back({viewer, now + VIEWER_STAYS});
+}
+
+std::vector<SessionId> AuctionHouse::viewers_of_news(Tick now) {
+    std::vector<SessionId> sessions;
+    if (!std::exchange(is_news_, false)) return sessions;
+    for (const Viewer& viewer : viewers_) {
+        if (viewer.until > now) sessions.push_back(viewer.session);
+    }
+    return sessions;
+}
+
 void AuctionHouse::changed() {
     snapshot_.reset();
+    is_news_ = true;
     std::string list = "[";
     for (const Entry& entry : entries_) append(list, entry.stored);
     files_.write(file_, list + "]", PERMISSIONS);

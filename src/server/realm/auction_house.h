@@ -28,12 +28,13 @@ public:
     bool has_room_for(const Listing& listing) const;
     // Also those that wait for their settlement.
     std::ptrdiff_t listings_of(std::string_view seller) const;
+    std::size_t bytes_of(std::string_view seller) const;
     // A new listing, or one with a new bid. Both write the file.
     void keep(Listing listing);
     void remove(std::string_view auction_id);
 
-    // Takes the listings whose time is up off the display. Says whether there were any.
-    bool end_due(Moment now);
+    // Takes the listings whose time is up off the display.
+    void end_due(Moment now);
     // Those that wait for their settlement, in the order of listing.
     std::vector<std::string> ended() const;
     // Somebody is going through them.
@@ -41,6 +42,10 @@ public:
 
     // "auction_snapshot": the active listings.
     const EncodedPacket& snapshot() const;
+    // Whoever has asked for it hears for a minute of what changes.
+    void watched_by(SessionId viewer, Tick now);
+    // Those who are to see it anew: nobody when nothing has changed since the last call.
+    std::vector<SessionId> viewers_of_news(Tick now);
 
 private:
     struct Entry {
@@ -56,6 +61,12 @@ private:
     JsonFiles& files_;
     std::vector<Entry> entries_; // in the order of listing
     mutable std::optional<EncodedPacket> snapshot_;
+    struct Viewer {
+        SessionId session;
+        Tick until;
+    };
+    std::vector<Viewer> viewers_;
+    bool is_news_ = false; // the viewers haven't heard yet of the last change
 };
 
 } // namespace qm

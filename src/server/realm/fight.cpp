@@ -49,6 +49,7 @@ void Fight::line_up(std::vector<Entrant> members, std::vector<Entrant> enemies) 
 }
 
 void Fight::move_on(const Ids& dropped, const Stands& stands) {
+    ++turns_over;
     const Ids old = order_;
     std::erase_if(order_, [&](const std::string& id) {
         return has(members_, id) ? !stands(id) : !has(enemies_, id) || has(dropped, id);

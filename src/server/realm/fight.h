@@ -36,11 +36,12 @@ public:
     std::string enemy_named(std::string_view id) const;
 
     // Where the leader stood then, which tells one boss from another.
-    struct Place {
+    struct Beginning {
         std::string map;
         Tile tile;
+        Tick time{};
     };
-    Place began_at;
+    Beginning began_at;
 
     const std::vector<std::string>& order() const { return order_; }
     // Whose turn it is; empty when nobody is left.
@@ -62,6 +63,7 @@ public:
         bool order_goes_ahead = true;    // of the announcement, as a packet of its own
     };
     Turn turn;
+    std::size_t turns_over = 0;
 
     bool won() const { return !victories.empty(); }
     std::unordered_map<std::string, std::string> victories; // what each member was told, as a line

@@ -11,7 +11,6 @@ namespace {
 
 constexpr double LEAST_RAISE = 1.1;
 constexpr std::int64_t FEE_IS_ONE_IN = 50;
-constexpr std::size_t MOST_OUTBID = 20;
 
 } // namespace
 
@@ -24,9 +23,9 @@ std::int64_t Listing::bid_for(std::int64_t offer) const {
 
 void Listing::take_bid(const std::string& bidder, std::int64_t amount) {
     if (!current_bidder.empty()) outbid.push_back({current_bidder, current_bid});
-    // However often somebody bids, he takes nobody else's place.
+    // One entry for each bidder, and nobody loses his to those who bid what they don't have. Since each bid is a tenth
+    // higher, a few hundred reach the largest number that there is.
     std::erase_if(outbid, [&](const Bid& earlier) { return earlier.bidder == bidder; });
-    if (outbid.size() > MOST_OUTBID) outbid.erase(outbid.begin());
     current_bidder = bidder;
     current_bid = amount;
 }

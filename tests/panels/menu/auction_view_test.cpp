@@ -91,6 +91,7 @@ TEST(AuctionView, AnnListsThreePotionsAndBobBidsAndBuysThemOut) {
     bob.open_menu("AUCTION");
     EXPECT_TRUE(bob.shows("3x Potion  BID:100  BUY:300  TOP:-  ENDS:59"));
     bob.press(Key('b'));
+    ground.pass(6s);                                     // who only looks hears of it a little later
     EXPECT_TRUE(ann.shows("BID:111  BUY:300  TOP:Bob")); // the house raises it by a tenth
     bob.press(Key('b'));
     EXPECT_TRUE(bob.shows("Error: you are already the highest bidder"));

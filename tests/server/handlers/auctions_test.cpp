@@ -1,5 +1,6 @@
 // No item and no coin is lost or doubled at the auction house, whoever is online and whatever the disk does.
 #include "characters/stored_bag.h"
+#include "model/item_catalogue.h"
 #include "server/table.h"
 
 namespace qm {
@@ -43,6 +44,7 @@ struct Auctions : testing::Test {
 TEST_F(Auctions, TheHighestBidderBuysWhatWasTakenFromTheBag) {
     const std::string id = lists({{"item_payload", {{"name", "Crown"}}}, {"rarity", "epic"}, {"duration_sec", 5}});
     EXPECT_EQ(wealth("Ann"), Wealth(500, 3));
+    cid.says({{"type", "auction_snapshot"}});
     const json::value listing = cid.last("auction_snapshot").at("auctions").at(0);
     EXPECT_EQ(listing.at("item_payload"), RING);
     EXPECT_EQ(listing.at("rarity"), "rare");
@@ -91,7 +93,7 @@ TEST_F(Auctions, WhatIsRefusedChangesNothing) {
         {offer({{"starting_bid", 0}}), "starting_bid must be > 0"},
         {offer({{"buyout", 99}}), "buyout must be >= starting_bid"},
         {offer({{"buyout", "much"}}), "buyout must be a number"},
-        {offer({{"item_id", "Tome"}, {"quantity", 1}}), "The auction house is full."},
+        {offer({{"item_id", "Tome"}, {"quantity", 1}}), "Nobody could carry that item home."},
         {bid(dear, 501), "Not enough gil for that bid."},
         {bid(dear, 1), "Not enough gil for that bid."},
         {bid(dear, 0), "bid must be > 0"},
@@ -143,6 +145,61 @@ TEST_F(Auctions, WhenTheHighestBiddersCantPayTheNextOneBuys) {
     EXPECT_EQ(wealth("Bob"), Wealth(449, 0));
     EXPECT_EQ(wealth("Cid"), Wealth(389, 2));
     EXPECT_EQ(stored_listings(), 0U);
+}
+
+TEST_F(Auctions, OnlyWhoLooksAtTheListingsHearsOfOthersAndOnceInAWhile) {
+    bob.says({{"type", "auction_snapshot"}});
+    for (Seat* seat : {&bob, &cid}) seat->clear();
+    const auto heard = [&] {
+        std::vector<std::size_t> counts;
+        for (Seat* seat : {&ann, &bob, &cid}) counts.push_back(seat->heard("auction_snapshot").size());
+        return counts;
+    };
+    for (int listing = 0; listing < 3; ++listing) lists({{"quantity", 1}});
+    EXPECT_THAT(heard(), testing::ElementsAre(3, 0, 0));
+    pass(5s);
+    EXPECT_THAT(heard(), testing::ElementsAre(3, 1, 0));
+    EXPECT_EQ(bob.last("auction_snapshot").at("auctions").as_array().size(), 3U);
+    pass(5s);
+    EXPECT_THAT(heard(), testing::ElementsAre(3, 1, 0)) << "nothing has changed";
+    pass(1min);
+    lists({{"quantity", 1}});
+    pass(5s);
+    EXPECT_THAT(heard(), testing::ElementsAre(4, 1, 0)) << "he has gone on";
+}
+
+// The buyer's client writes all keys of an item, and a bag in which one is too large counts no more.
+TEST_F(Auctions, WhatIsSoldFitsIntoTheBuyersBag) {
+    for (const auto& entry : item_catalogue()) {
+        EXPECT_LT(written_size(entry.item->to_dict()), 1'000U) << entry.item->name << " can be sold by the score";
+    }
+    const auto answer_to = [&](std::size_t size) {
+        const json::object tome{
+            {"name", "Tome"}, {"type", "equipment"}, {"effect", 0}, {"slot", std::string(size, 'x')}};
+        ann.record().set("inventory", json::array{json::object{{"item", tome}, {"quantity", 100}}});
+        ann.clear();
+        ann.says(offer({{"item_id", "Tome"}, {"quantity", 1}}));
+        return ann.heard("auction_error").empty() ? "" : text_or(ann.last("auction_error"), "message", "");
+    };
+    EXPECT_EQ(answer_to(1'900), "Nobody could carry that item home.") << "it grows beyond the bound on the way";
+    std::size_t listed = 0;
+    while (listed < 20 && answer_to(1'700).empty()) ++listed;
+    EXPECT_GT(listed, 10U);
+    EXPECT_EQ(answer_to(1'700), "Your listings take up too much room already.");
+
+    Listing large;
+    large.item = {{"name", std::string(1'000'000, 'x')}};
+    EXPECT_FALSE(table.server->auctions.has_room_for(large)) << "all listings travel in one line";
+}
+
+TEST_F(Auctions, ACrowdThatBidsWhatItDoesNotHaveDrivesNobodyOut) {
+    Listing listing;
+    listing.starting_bid = 100;
+    listing.take_bid("Cid", listing.bid_for(100));
+    for (int other = 0; other < 200; ++other) listing.take_bid("Eve" + std::to_string(other), listing.bid_for(1));
+    while (listing.drop_highest_bid()) {
+    }
+    EXPECT_EQ(listing.current_bidder, "Cid");
 }
 
 TEST_F(Auctions, NobodyTakesMoreThanHisPlaces) {

@@ -249,10 +249,12 @@ TEST(BossCooldowns, BeginWithTheVictoryOverHimAndNotByAnybodysWord) {
         t.dan.says({{"type", "boss_cooldown_request"}});
         return t.dan.last("boss_cooldown_sync").at("cooldowns").as_object();
     };
-    const auto beat = [&](const char* enemy, std::int64_t x) {
+    const auto beat = [&](const char* enemy, std::int64_t x, int turns = 1, std::chrono::milliseconds time = 2s) {
         t.ann.says({{"type", "victory_dismiss"}});
         t.server->players.go_to_map(t.ann.record(), "data/maps/Cave.json", x, 0);
         t.ann.says(t.start_packet(new_uuid()));
+        for (int turn = 0; turn < turns; ++turn) t.report("Ann");
+        t.pass(time);
         t.forget();
         t.win(json::array{json::object{{"name", enemy}}});
     };
@@ -264,6 +266,10 @@ TEST(BossCooldowns, BeginWithTheVictoryOverHimAndNotByAnybodysWord) {
     EXPECT_TRUE(away().empty());
     beat("King", 7);
     EXPECT_TRUE(away().empty()) << "she stood elsewhere";
+    beat("King", 2, 0);
+    EXPECT_TRUE(away().empty()) << "nobody has struck";
+    beat("King", 2, 1, 500ms);
+    EXPECT_TRUE(away().empty()) << "nobody is as quick";
 
     beat("King", 2);
     const json::object king{{"cave:King:2:0", t.now.ms() + BOSS_COOLDOWN.count()}};
@@ -275,7 +281,7 @@ TEST(BossCooldowns, BeginWithTheVictoryOverHimAndNotByAnybodysWord) {
     EXPECT_EQ(away(), king);
 
     t.now.wall += 48h; // for a moment
-    EXPECT_EQ(away().at("cave:King:2:0"), t.now.ms() + BOSS_COOLDOWN.count() - 1000);
+    EXPECT_EQ(away().at("cave:King:2:0"), king.at("cave:King:2:0").as_int64() + std::chrono::milliseconds(48h).count());
     t.now.wall -= 48h;
     EXPECT_EQ(away(), king);
     t.now = t.now + BOSS_COOLDOWN;

@@ -29,7 +29,7 @@ TEST_F(Gathering, IsShownToTheOthersOnTheMap) {
              Case{R"("prof_spark","map":"Cave.json")", 0, 1},
              Case{R"("prof_fall","angle":1.5)", 1, 0},
              Case{R"("prof_fall","angle":"abc")", 0, 0},
-             Case{R"("prof_lock","map":"cave","duration":500)", 0, 1},
+             Case{R"("prof_lock","map":"cave","duration":500)", 0, 0},
              Case{R"("prof_lock","key":"a","until":"soon")", 0, 0},
              Case{R"("prof_cooldown","map":"cave","key":"a")", 1, 0},
              Case{R"("prof_cooldown","duration":500)", 0, 0},
@@ -41,6 +41,21 @@ TEST_F(Gathering, IsShownToTheOthersOnTheMap) {
         EXPECT_EQ(ann.heard().size(), ann.heard("error").size());
         EXPECT_EQ(bob.heard().size(), c.bob);
         EXPECT_EQ(cid.heard().size(), c.cid);
+    }
+}
+
+TEST_F(Gathering, NobodyEmptiesANodeFromAfar) {
+    ann.record().stand_at(20, 20);
+    for (const char* type : {"prof_cooldown", "prof_lock"}) {
+        for (const auto& [key, reaches] : {std::pair{"wendlemoor:21:20", true},
+                                           {"wendlemoor:16:24", true},
+                                           {"wendlemoor:30:20", false},
+                                           {"wendlemoor:20:3", false},
+                                           {"cave:21:20", false}}) {
+            bob.clear();
+            ann.says({{"type", type}, {"key", key}, {"duration", 500}});
+            EXPECT_EQ(bob.heard(type).size(), reaches ? 1U : 0U) << type << ' ' << key;
+        }
     }
 }
 

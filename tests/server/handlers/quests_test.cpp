@@ -124,6 +124,24 @@ TEST_F(Services, APartyPaysThePriestAndWakesWhereItRested) {
     EXPECT_EQ(bob.record().x(), 3);
 }
 
+TEST_F(Services, WhoeverPaysThePriestIsAskedAgainWhenItCostsMore) {
+    form_party();
+    const auto asked = [&](json::object packet) {
+        ann.clear();
+        packet["type"] = "inn_rest";
+        ann.says(packet);
+        return ann.heard("inn_rest_offer").empty() ? 0 : ann.last("inn_rest_offer").at("cleanse_total_cost").as_int64();
+    };
+    ann.record().set("status_poison", 2);
+    EXPECT_EQ(asked({}), 10);
+    for (int i = 0; i < 90; ++i) bob.record().set("status_x" + std::to_string(i), 1);
+    bob.record().set("status_bleed", 1);
+    EXPECT_EQ(asked({{"cleanse_statuses", true}}), 20) << "one of his is real";
+    EXPECT_EQ(ann.record().whole("gold"), 500);
+    EXPECT_EQ(asked({{"cleanse_statuses", true}}), 0);
+    EXPECT_EQ(ann.record().whole("gold"), 455);
+}
+
 TEST_F(Services, ARefusedRestChangesNothing) {
     form_party();
     ann.record().set("gold", 30);

@@ -75,8 +75,12 @@ TEST(Doors, AreTheSameForEverybodyAndForNewcomers) {
     Table table;
     Seat &ann = table.join("Ann"), &bob = table.join("Bob");
     table.server->players.go_to_map(bob.record(), "data/maps/cave.json", 1, 1);
+    ann.record().stand_at(3, 5);
     ann.says({{"type", "door_state"}, {"x", 3}, {"y", "4"}, {"open", true}});
+    ann.says({{"type", "door_state"}, {"x", 30}, {"y", 4}, {"open", true}});
     ann.says({{"type", "door_state"}, {"x", 5}, {"y", 4}, {"open", true}, {"map", "Maps\\Cave.json"}});
+    EXPECT_TRUE(bob.heard("door_state").empty()) << "she isn't there";
+    bob.says({{"type", "door_state"}, {"x", 5}, {"y", 4}, {"open", true}, {"map", "Maps\\Cave.json"}});
     ann.says({{"type", "door_state"}, {"x", 3}, {"y", 4}});
     ann.says({{"type", "door_state"}, {"x", "east"}, {"y", 4}});
     EXPECT_EQ(ann.heard("door_state").size(), 2U);

@@ -169,7 +169,7 @@ void handle_battle_start(const Request& request) {
     }
 
     Fight& fight = server.fights.begin(std::move(id), party);
-    fight.began_at = {request.player.map(), {request.player.x(), request.player.y()}};
+    fight.began_at = {request.player.map(), {request.player.x(), request.player.y()}, request.now.tick};
     line_up(server, fight, std::move(enemies),
             {{"type", "battle_turn_queue"}, {"party_members", enrol_members(request, fight)}});
     log_line("[SERVER] battle_start leader-first queue={} party={}", join(fight.order(), ","), join(party, ","));

@@ -93,12 +93,19 @@ void count_kills(PlayerRecord& player, const Tally& kinds) {
     player.set("kills", kills);
 }
 
+// A leader's word alone sends no boss away: somebody has to strike him, and nobody does that as soon as he sees him.
+bool was_fought(const Fight& fight, Tick now) {
+    constexpr auto SHORTEST_FIGHT = std::chrono::seconds(2);
+    return fight.turns_over > 0 && now - fight.began_at.time >= SHORTEST_FIGHT;
+}
+
 // The boss on whose tile the leader stood is gone for everybody. A refused step may have put him back a little, while
 // his client was already in the fight.
 void send_bosses_away(const Request& request, const Fight& fight, const std::vector<Beaten>& beaten) {
     constexpr std::int64_t REACH = 2;
     GameServer& server = request.server;
     const Tick now = request.now.tick;
+    if (!was_fought(fight, now)) return;
     bool is_news = false;
     for (const auto& [x, y, boss] : server.maps.of(fight.began_at.map, now).bosses()) {
         const Tile stood = fight.began_at.tile;
