@@ -122,7 +122,7 @@ void Reception::received(SessionId id, std::string_view line, Moment now, bool c
             Outbox::close(*session, decoded.error);
             break;
         case DecodedLine::Kind::packet:
-            if (!guarded("[PACKET][ERR]", [&] { dispatch({server_, *session, decoded.packet, now}); })) {
+            if (!guarded("[PACKET][ERR]", [&] { dispatch({server_, *session, decoded.packet, now, line.size()}); })) {
                 Outbox::close(*session, "its packet could not be handled");
             }
             break;

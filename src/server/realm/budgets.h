@@ -13,9 +13,14 @@ struct Budgets {
     Budget scoldings{1, 5s}; // for talking too fast: one for each flood, not one for each line
     Budget banners{1, 1min}; // golden letters on all screens
     Budget logins{10, 20s};  // all others are told of each
+    Budget seldom_talk{1, 10s};
 
-    // By address, which may be that of a whole school.
+    // By address, which may be that of a whole school. Many accounts of one person get little more than one. Whoever
+    // logs in or talks only now and then needs nothing of these, so that nobody is shut out by his neighbours.
     Budget logins_from{60, 2s};
+    Budget talk_from{60, 200ms};
+    Budget requests_from{30, 2s};
+    Budget banners_from{5, 12s};
     Budget registrations{30, 2min};
     Budget bad_lines{30, 10s};    // that are written down
     Budget ban_notices{1, 10min}; // that the community hears of: the client of a banned player knocks all the time
