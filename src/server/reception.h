@@ -27,7 +27,7 @@ public:
     using HandshakeId = std::list<Handshake>::iterator;
     HandshakeId begins_handshake(const std::string& ip, std::function<void()> close);
     void ends_handshake(HandshakeId id) { in_handshake_.erase(id); }
-    // Somebody connected. Nobody when his address is banned.
+    // Somebody connected. Nobody when his address is banned, or has too many in the midst of logging in.
     SessionId connected(std::unique_ptr<Channel> channel, std::string ip, std::string peer, Moment now);
     // One line from him, without its line feed. `complete` is false for what stands behind the last line feed when a
     // stream ends: that is no fault. A line that breaks the rules ends the connection.

@@ -8,12 +8,12 @@ namespace qm {
 // has spent his is told to wait, and nobody else notices.
 struct Budgets {
     // By account.
-    Budget talk{10, 500ms};  // lines that others read
-    Budget requests{10, 5s}; // to be his friend, or to join his party
-    Budget scoldings{1, 5s}; // for talking too fast: one for each flood, not one for each line
-    Budget banners{1, 1min}; // golden letters on all screens
-    Budget logins{10, 20s};  // all others are told of each
-    Budget seldom_talk{1, 10s};
+    Budget talk{10, 500ms};     // lines that others read
+    Budget requests{10, 5s};    // to be his friend, or to join his party
+    Budget scoldings{1, 5s};    // for talking too fast: one for each flood, not one for each line
+    Budget banners{1, 1min};    // golden letters on all screens
+    Budget logins{10, 20s};     // all others are told of each
+    Budget seldom_talk{1, 10s}; // a line that needs nothing of the address
 
     // By address, which may be that of a whole school. Many accounts of one person get little more than one. Whoever
     // logs in or talks only now and then needs nothing of these, so that nobody is shut out by his neighbours.
