@@ -45,8 +45,11 @@ struct PacketRoute {
     std::string_view type;
     void (*handle)(const Request&);
     Fallen fallen = Fallen::held_back;
+    std::size_t longest_in_a_fight = 0; // 0 when it isn't for a fight
 };
 
+// Of a line about one turn, and of one that describes all fighters. Honest ones have 1 KB, and 3 KB for each boss.
+constexpr std::size_t TURN = 16'000, FIGHTERS = 200'000;
 constexpr Fallen FOR_THE_FALLEN = Fallen::pass, FOR_FALLEN_FIGHTERS = Fallen::pass_in_a_fight;
 
 constexpr std::array VISIT_ROUTES{
@@ -104,21 +107,21 @@ constexpr std::array PACKET_ROUTES{
     PacketRoute{"field_spell", handle_field_spell},
     PacketRoute{"party_sync_request", handle_party_sync_request, FOR_FALLEN_FIGHTERS},
 
-    PacketRoute{"battle_enemies", handle_battle_enemies, FOR_FALLEN_FIGHTERS},
-    PacketRoute{"battle_start", handle_battle_start, FOR_FALLEN_FIGHTERS},
-    PacketRoute{"battle_reinforce", handle_battle_reinforce, FOR_FALLEN_FIGHTERS},
-    PacketRoute{"battle_active_turn", handle_battle_active_turn, FOR_FALLEN_FIGHTERS},
-    PacketRoute{"battle_action", handle_battle_action, FOR_FALLEN_FIGHTERS},
-    PacketRoute{"battle_action_forward", handle_battle_action_forward, FOR_FALLEN_FIGHTERS},
-    PacketRoute{"battle_resolved_action", handle_battle_resolved_action, FOR_FALLEN_FIGHTERS},
-    PacketRoute{"status_update", handle_status_update, FOR_FALLEN_FIGHTERS},
-    PacketRoute{"battle_sync", handle_battle_sync, FOR_FALLEN_FIGHTERS},
-    PacketRoute{"battle_log", handle_battle_log, FOR_FALLEN_FIGHTERS},
-    PacketRoute{"battle_ally_finished", handle_battle_ally_finished, FOR_FALLEN_FIGHTERS},
-    PacketRoute{"battle_victory", handle_battle_victory, FOR_FALLEN_FIGHTERS},
-    PacketRoute{"victory_dismiss", handle_victory_dismiss, FOR_FALLEN_FIGHTERS},
-    PacketRoute{"battle_end", handle_battle_end, FOR_FALLEN_FIGHTERS},
-    PacketRoute{"battle_flee", handle_battle_flee, FOR_FALLEN_FIGHTERS},
+    PacketRoute{"battle_enemies", handle_battle_enemies, FOR_FALLEN_FIGHTERS, FIGHTERS},
+    PacketRoute{"battle_start", handle_battle_start, FOR_FALLEN_FIGHTERS, FIGHTERS},
+    PacketRoute{"battle_reinforce", handle_battle_reinforce, FOR_FALLEN_FIGHTERS, FIGHTERS},
+    PacketRoute{"battle_active_turn", handle_battle_active_turn, FOR_FALLEN_FIGHTERS, TURN},
+    PacketRoute{"battle_action", handle_battle_action, FOR_FALLEN_FIGHTERS, TURN},
+    PacketRoute{"battle_action_forward", handle_battle_action_forward, FOR_FALLEN_FIGHTERS, TURN},
+    PacketRoute{"battle_resolved_action", handle_battle_resolved_action, FOR_FALLEN_FIGHTERS, TURN},
+    PacketRoute{"status_update", handle_status_update, FOR_FALLEN_FIGHTERS, TURN},
+    PacketRoute{"battle_sync", handle_battle_sync, FOR_FALLEN_FIGHTERS, FIGHTERS},
+    PacketRoute{"battle_log", handle_battle_log, FOR_FALLEN_FIGHTERS, TURN},
+    PacketRoute{"battle_ally_finished", handle_battle_ally_finished, FOR_FALLEN_FIGHTERS, TURN},
+    PacketRoute{"battle_victory", handle_battle_victory, FOR_FALLEN_FIGHTERS, FIGHTERS},
+    PacketRoute{"victory_dismiss", handle_victory_dismiss, FOR_FALLEN_FIGHTERS, TURN},
+    PacketRoute{"battle_end", handle_battle_end, FOR_FALLEN_FIGHTERS, TURN},
+    PacketRoute{"battle_flee", handle_battle_flee, FOR_FALLEN_FIGHTERS, TURN},
 
     PacketRoute{"boss_cooldown_request", handle_boss_cooldown_request, FOR_FALLEN_FIGHTERS},
     PacketRoute{"boss_cooldown_set", handle_boss_cooldown_request, FOR_FALLEN_FIGHTERS},
@@ -139,6 +142,16 @@ bool held_back(const Request& request, Fallen rule) {
             system_line("You are incapacitated. Wait for a revive or have your party return you to an inn.", "system"));
     }
     return true;
+}
+
+// The members of a fight hear whatever its packets make the server say, and a short one can make it repeat a long
+// answer. So the sender pays for all that they hear.
+void handle_in_a_fight(const PacketRoute& route, const Request& request, std::size_t length) {
+    if (length > route.longest_in_a_fight) throw std::runtime_error("the packet is too long");
+    const std::uint64_t& told = request.server.outbox.stats.bytes_by_name;
+    const std::uint64_t before = told;
+    route.handle(request);
+    request.session.allowance.spend(told - before);
 }
 
 } // namespace
@@ -162,7 +175,9 @@ void dispatch(const Visit& visit) {
     const Request request{visit.server, visit.session, *player, visit.packet, visit.now};
     try {
         if (held_back(request, known ? route->fallen : Fallen::held_back)) return;
-        if (known) route->handle(request);
+        if (!known) return;
+        if (route->longest_in_a_fight > 0) return handle_in_a_fight(*route, request, visit.length);
+        route->handle(request);
     } catch (const std::exception& error) {
         log_line("[SERVER][PROC][ERR] pid={} type={} exc={}", visit.session.player, escape_control(type), error.what());
         visit.server.outbox.send(visit.session,

@@ -79,9 +79,11 @@ public:
         const tcp::endpoint peer = socket_.remote_endpoint(gone);
         const std::string ip = ip_of(peer);
         if (gone || !reception_.admits(ip, tick_now())) co_return close();
-        reception_.begins_handshake(ip);
+        const auto handshake = reception_.begins_handshake(ip, [weak = weak_from_this()] {
+            if (const auto connection = weak.lock()) connection->close();
+        });
         const bool is_safe = co_await shake_hands();
-        reception_.ends_handshake(ip);
+        reception_.ends_handshake(handshake);
         if (!is_safe) {
             // Who only looks whether the port is open has tried nothing.
             if (tls_.has_heard())

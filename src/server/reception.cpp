@@ -1,6 +1,7 @@
 #include "server/reception.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "base/log.h"
 #include "base/text.h"
@@ -15,7 +16,8 @@
 namespace qm {
 namespace {
 
-// Of one address at the login form. Families and schools share one, but nobody needs this many.
+// Of one address at the login form, and as many in their handshake. Families and schools share one, but nobody needs
+// this many. The oldest makes room for the next, so that nobody can lock out his neighbours by staying.
 constexpr std::ptrdiff_t MOST_STRANGERS = 100;
 // Registering and logging in take some hundred bytes, and whoever comes may stay with half a line.
 constexpr std::size_t LONGEST_LINE_OF_A_STRANGER = 64 * 1024;
@@ -58,15 +60,37 @@ bool Reception::admits(const std::string& ip, Tick now) {
         }
         return false;
     }
-    auto strangers = static_cast<std::ptrdiff_t>(in_handshake_.count(ip));
-    server_.sessions.each([&](const Session& session) { strangers += !session.logged_in() && session.ip == ip; });
+    return true;
+}
+
+Reception::HandshakeId Reception::begins_handshake(const std::string& ip, std::function<void()> close) {
+    const auto is_neighbour = [&](const Handshake& other) { return other.close && other.ip == ip; };
+    if (std::ranges::count_if(in_handshake_, is_neighbour) >= MOST_STRANGERS && !is_this_machine(ip)) {
+        std::exchange(std::ranges::find_if(in_handshake_, is_neighbour)->close, {})();
+    }
+    return in_handshake_.insert(in_handshake_.end(), {ip, std::move(close)});
+}
+
+// Whoever is in the midst of a login, a registration or a download stays.
+bool Reception::makes_room(const std::string& ip) {
+    std::ptrdiff_t strangers = 0;
+    Session* oldest = nullptr;
+    server_.sessions.each([&](Session& session) {
+        if (session.logged_in() || session.closing || session.ip != ip) return;
+        ++strangers;
+        if (!oldest && !session.on_hold) oldest = &session;
+    });
     if (strangers < MOST_STRANGERS || is_this_machine(ip)) return true;
-    log_line("[CONNECT][WARN] {} has {} connections that are not logged in, and gets no more", ip, strangers);
-    return false;
+    if (oldest) {
+        Outbox::close(*oldest, "it makes room for the next one from its address");
+    } else {
+        log_line("[CONNECT][WARN] {} has {} connections that are busy logging in, and gets no more", ip, strangers);
+    }
+    return oldest;
 }
 
 SessionId Reception::connected(std::unique_ptr<Channel> channel, std::string ip, std::string peer, Moment now) {
-    if (!admits(ip, now.tick)) return {};
+    if (!admits(ip, now.tick) || !makes_room(ip)) return {};
     Session& session = server_.sessions.open(std::move(channel), std::move(ip), std::move(peer), now);
     server_.tell_community(BotPath::game_log, fmt::format("[CONNECT] Client connected: {}", session.peer));
     server_.outbox.send(session, server_.world_clock.packet(now));
@@ -98,7 +122,7 @@ void Reception::received(SessionId id, std::string_view line, Moment now, bool c
             Outbox::close(*session, decoded.error);
             break;
         case DecodedLine::Kind::packet:
-            if (!guarded("[PACKET][ERR]", [&] { dispatch({server_, *session, decoded.packet, now}); })) {
+            if (!guarded("[PACKET][ERR]", [&] { dispatch({server_, *session, decoded.packet, now, line.size()}); })) {
                 Outbox::close(*session, "its packet could not be handled");
             }
             break;

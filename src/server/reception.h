@@ -1,8 +1,8 @@
 #pragma once
 
 #include <functional>
+#include <list>
 #include <memory>
-#include <set>
 #include <string>
 #include <string_view>
 
@@ -18,10 +18,16 @@ public:
 
     // Whether somebody from this address may connect.
     bool admits(const std::string& ip, Tick now);
-    // Until his handshake is over, he counts like those who are not logged in.
-    void begins_handshake(const std::string& ip) { in_handshake_.insert(ip); }
-    void ends_handshake(const std::string& ip) { in_handshake_.erase(in_handshake_.find(ip)); }
-    // Somebody connected. Nobody when his address is banned.
+    // Each `begins_handshake` is followed by an `ends_handshake` with what it returned. `close` ends the connection,
+    // should it have to make room meanwhile.
+    struct Handshake {
+        std::string ip;
+        std::function<void()> close; // nothing when it was called
+    };
+    using HandshakeId = std::list<Handshake>::iterator;
+    HandshakeId begins_handshake(const std::string& ip, std::function<void()> close);
+    void ends_handshake(HandshakeId id) { in_handshake_.erase(id); }
+    // Somebody connected. Nobody when his address is banned, or has too many in the midst of logging in.
     SessionId connected(std::unique_ptr<Channel> channel, std::string ip, std::string peer, Moment now);
     // One line from him, without its line feed. `complete` is false for what stands behind the last line feed when a
     // stream ends: that is no fault. A line that breaks the rules ends the connection.
@@ -43,11 +49,13 @@ public:
     void flush(Tick now);
 
 private:
+    // For one more who isn't logged in.
+    bool makes_room(const std::string& ip);
     void refill_allowances();
     void log_network_figures(Tick now);
 
     GameServer& server_;
-    std::multiset<std::string, std::less<>> in_handshake_; // their addresses
+    std::list<Handshake> in_handshake_; // the oldest first
     Tick started_, next_second_{}, next_five_seconds_{}, next_figures_{};
 };
 

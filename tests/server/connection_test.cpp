@@ -115,23 +115,24 @@ TEST_F(Connection, LetsNobodyFillTheDoorWithLinesThatNeverSpeak) {
     };
     boost::asio::io_context io;
     std::vector<tcp::socket> silent;
-    for (int i = 0; i < 100; ++i)
+    for (int i = 0; i < 110; ++i)
         silent.emplace_back(io, place("127.0.0.2", 0)).connect(place("127.0.0.1", server_.port()));
-    const auto joins = [&](const char* name, const char* from) {
-        return PlayerClient(server_.port(), server_.certificate(), from).join(name, "secret").at("success").as_bool();
-    };
-    EXPECT_THROW(joins("Eve", "127.0.0.2"), std::exception);
-    EXPECT_TRUE(joins("Ann", "127.0.0.1"));
-
-    silent.clear();
-    bool let_in = false;
-    for (const Tick end = tick_now() + 10s; !let_in && tick_now() < end; std::this_thread::sleep_for(20ms)) {
-        try {
-            let_in = joins("Ben", "127.0.0.2");
-        } catch (const std::exception&) { // the server hasn't noticed yet
-        }
+    for (const char* from : {"127.0.0.2", "127.0.0.1"}) {
+        PlayerClient client(server_.port(), server_.certificate(), from);
+        EXPECT_TRUE(
+            client.join(from == std::string_view("127.0.0.1") ? "Ann" : "Eve", "secret").at("success").as_bool());
     }
-    EXPECT_TRUE(let_in);
+    for (std::size_t i = 0; i < 10; ++i) {
+        boost::system::error_code end;
+        char byte = 0;
+        silent[i].read_some(boost::asio::buffer(&byte, 1), end);
+        EXPECT_TRUE(end) << "the oldest have made room";
+    }
+    silent.back().non_blocking(true);
+    boost::system::error_code nothing_yet;
+    char byte = 0;
+    silent.back().read_some(boost::asio::buffer(&byte, 1), nothing_yet);
+    EXPECT_EQ(nothing_yet, boost::asio::error::would_block);
 }
 
 TEST_F(Connection, TakesTheLastReportOfSomebodyWhomItCanNoLongerAnswer) {

@@ -22,6 +22,15 @@ json::object spoken(const Request& request, std::string_view message, std::strin
             {"channel", channel}};
 }
 
+bool may_talk(const Request& request) {
+    Budgets& budgets = request.server.budgets;
+    const Tick now = request.now.tick;
+    const std::string& ip = request.session.ip;
+    if (budgets.talk.spend(request.id(), now) > 0ms) return false;
+    return is_this_machine(ip) || budgets.seldom_talk.spend(request.id(), now) == 0ms ||
+           budgets.talk_from.spend(ip, now) == 0ms;
+}
+
 } // namespace
 
 json::object system_line(std::string_view message, std::string_view channel) {
@@ -43,12 +52,18 @@ bool is_muted(const Request& request) {
 }
 
 bool talks_too_fast(const Request& request) {
-    Budgets& budgets = request.server.budgets;
-    if (budgets.talk.spend(request.id(), request.now.tick) == 0ms) return false;
-    if (budgets.scoldings.spend(request.id(), request.now.tick) == 0ms) {
+    if (may_talk(request)) return false;
+    if (request.server.budgets.scoldings.spend(request.id(), request.now.tick) == 0ms) {
         request.reply(server_line("You talk too fast. Wait a moment."));
     }
     return true;
+}
+
+bool asks_too_many(const Request& request) {
+    Budgets& budgets = request.server.budgets;
+    const std::string& ip = request.session.ip;
+    return budgets.requests.spend(request.id(), request.now.tick) > 0ms ||
+           (!is_this_machine(ip) && budgets.requests_from.spend(ip, request.now.tick) > 0ms);
 }
 
 std::string display_name(const GameServer& server, const PlayerRecord& player) {
@@ -89,8 +104,9 @@ void handle_whisper(const Request& request) {
     const std::string message = message_of(request);
     const std::string_view text = trim(message);
     if (text.empty()) return request.reply(server_line("Usage: /whisper <player> <message>"));
-    const std::string typed = text_or(request.packet, "target", "");
-    const PlayerRecord* target = meant_player(request.server, typed);
+    // The whole name: when a friend has just left, somebody else with a similar one mustn't hear it.
+    const std::string typed(trim(text_or(request.packet, "target", "")));
+    const PlayerRecord* target = request.server.players.find(typed);
     if (!target) return request.reply(server_line("Whisper failed: unknown player '" + typed + "'."));
     if (!has_friend(request.player, target->name())) {
         return request.reply(server_line("Whisper failed: player is not on your friends list."));

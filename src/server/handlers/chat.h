@@ -29,6 +29,8 @@ json::object announcement(std::string_view message, std::int64_t duration_ms);
 // Whether the others don't get to hear of what he says or does by a command. He has been told so.
 bool is_muted(const Request& request);
 bool talks_too_fast(const Request& request);
+// Whether he has asked too many to be his friends or to join his party; counts this time when he hasn't.
+bool asks_too_many(const Request& request);
 
 // "[GM] Ann": a name as others see it in the chat.
 std::string display_name(const GameServer& server, const PlayerRecord& player);

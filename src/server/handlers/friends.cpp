@@ -37,7 +37,7 @@ void handle_friend_request(const Request& request) {
     if (const auto wait = server.friend_requests.wait(request.id(), name, request.now.tick); wait > 0s) {
         return request.reply(server_line(fmt::format("Friend request already sent. Try again in {}s.", wait.count())));
     }
-    if (server.budgets.requests.spend(request.id(), request.now.tick) > 0ms) {
+    if (asks_too_many(request)) {
         return request.reply(server_line("You ask too many players. Wait a moment."));
     }
     server.friend_requests.ask(request.id(), name, request.now.tick);

@@ -305,10 +305,12 @@ struct Attempt {
                     [&] { record = complete_record(name, std::move(loaded.fields), server.rules, now); });
         }
         if (!record) return refuse("Server error loading profile");
+        // Whoever hasn't come of late needs nothing of what his neighbours may have spent.
+        const bool comes_again = server.budgets.logins.spent(name, now.tick) > 0;
         if (const auto wait = spend(server.budgets.logins, name, ip, now); wait > 0ms) {
             return refuse("You have logged in too often. " + later(wait));
         }
-        if (const auto wait = spend(server.budgets.logins_from, ip, ip, now); wait > 0ms) {
+        if (const auto wait = comes_again ? spend(server.budgets.logins_from, ip, ip, now) : 0ms; wait > 0ms) {
             return refuse("Too many people log in from your network. " + later(wait));
         }
         if (!server.sessions.log_in(*session, name)) return load();

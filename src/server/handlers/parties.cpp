@@ -101,7 +101,7 @@ void handle_party_invite(const Request& request) {
     if (const std::string reason = refusal(request, wish, target); !reason.empty()) {
         return request.reply(system_line(reason));
     }
-    if (server.budgets.requests.spend(request.id(), request.now.tick) > 0ms) {
+    if (asks_too_many(request)) {
         return request.reply(system_line("You ask too many players. Wait a moment."));
     }
     server.party_invitations.ask(request.id(), target->name(), request.now.tick);

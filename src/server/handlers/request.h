@@ -15,6 +15,7 @@ struct Visit {
     Session& session;
     const json::object& packet;
     Moment now;
+    std::size_t length = 0; // of its line
 };
 
 // A packet of a player in the game.

@@ -77,7 +77,9 @@ void Outbox::list(Session& session) {
 
 bool Outbox::send_to(std::string_view player, const EncodedPacket& packet) {
     Session* session = sessions_.of_player(player);
-    return session && send(*session, packet);
+    if (!session) return false;
+    stats.bytes_by_name += packet.line.size();
+    return send(*session, packet);
 }
 
 void Outbox::send_to_many(const std::vector<std::string>& players, const EncodedPacket& packet) {
@@ -86,6 +88,7 @@ void Outbox::send_to_many(const std::vector<std::string>& players, const Encoded
         Session* session = sessions_.of_player(player);
         if (!session || std::find(reached.begin(), reached.end(), session->id) != reached.end()) continue;
         reached.push_back(session->id);
+        stats.bytes_by_name += packet.line.size();
         send(*session, packet);
     }
 }

@@ -72,6 +72,7 @@ public:
 
     struct Stats {
         std::uint64_t sent = 0, dropped_low = 0, send_err = 0;
+        std::uint64_t bytes_by_name = 0; // by `send_to` and `send_to_many`
         std::uint64_t move_immediate = 0, coalesced_queued = 0, coalesced_flushed = 0, coalesced_superseded = 0;
     };
     Stats stats;

@@ -8,14 +8,19 @@ namespace qm {
 // has spent his is told to wait, and nobody else notices.
 struct Budgets {
     // By account.
-    Budget talk{10, 500ms};  // lines that others read
-    Budget requests{10, 5s}; // to be his friend, or to join his party
-    Budget scoldings{1, 5s}; // for talking too fast: one for each flood, not one for each line
-    Budget banners{1, 1min}; // golden letters on all screens
-    Budget logins{10, 20s};  // all others are told of each
+    Budget talk{10, 500ms};     // lines that others read
+    Budget requests{10, 5s};    // to be his friend, or to join his party
+    Budget scoldings{1, 5s};    // for talking too fast: one for each flood, not one for each line
+    Budget banners{1, 1min};    // golden letters on all screens
+    Budget logins{10, 20s};     // all others are told of each
+    Budget seldom_talk{1, 10s}; // a line that needs nothing of the address
 
-    // By address, which may be that of a whole school.
+    // By address, which may be that of a whole school. Many accounts of one person get little more than one. Whoever
+    // logs in or talks only now and then needs nothing of these, so that nobody is shut out by his neighbours.
     Budget logins_from{60, 2s};
+    Budget talk_from{60, 200ms};
+    Budget requests_from{30, 2s};
+    Budget banners_from{5, 12s};
     Budget registrations{30, 2min};
     Budget form_lists{80, 50ms};  // of the players, for those at the login form
     Budget versions{100, 100ms};  // questions for the newest client

@@ -246,6 +246,71 @@ TEST(FightPackets, OfThoseWhoHaveNoSayChangeNothing) {
     for (const std::string& packet : of_the_leader | std::views::drop(2)) unheard(t.ann, packet);
 }
 
+TEST(FightPackets, WhoeverFloodsTheMembersHasToPause) {
+    const std::string text(15'000, 'x');
+    const auto report = [&](std::string_view actor, std::string_view id) {
+        return fmt::format(R"({{"type":"battle_resolved_action","actor_id":"{}","action_id":"{}","result_text":"{}",
+                               "turn_continues":true}})",
+                           actor, id, id == "1" && actor == "Ann" ? text : "");
+    };
+    const std::string victory = write_json(
+        json::object{{"type", "battle_victory"}, {"final_enemies", json::array(50, FightTable::enemies().front())}});
+    const struct {
+        std::string first, again;
+    } cases[] = {
+        {report("Ann", "1"), report("Ann", "1")}, // its echo is repeated
+        {"{}", report("wolf", "2")},              // the order is
+        {victory, R"({"type":"battle_victory"})"},
+        {"{}", R"({"type":"battle_sync","text":")" + text + "\"}"},
+    };
+    for (const auto& [first, again] : cases) {
+        SCOPED_TRACE(again.substr(0, 100));
+        FightTable t;
+        t.forget();
+        t.ann.writes(first);
+        for (int i = 0; i < 5'000 && t.reception->may_speak(t.ann.id); ++i) t.ann.writes(again);
+        EXPECT_FALSE(t.reception->may_speak(t.ann.id));
+        EXPECT_LT(t.bob.bytes->size(), 2'600'000U);
+        t.pass(1s);
+        EXPECT_TRUE(t.reception->may_speak(t.ann.id));
+    }
+
+    FightTable t;
+    t.forget();
+    t.ann.writes(R"({"type":"battle_sync","text":")" + std::string(200'000, 'x') + "\"}");
+    EXPECT_EQ(t.ann.last("error").at("message"), "server exception in 'battle_sync'");
+    EXPECT_EQ(*t.bob.bytes, "");
+}
+
+TEST(FightPackets, ALineOfTheFightIsCutAndStaysInIt) {
+    FightTable t;
+    t.forget();
+    t.bob.says({{"type", "battle_log"}, {"message", std::string(10'000, 'x')}});
+    EXPECT_EQ(t.cid.last("battle_log").at("message").as_string().size(), 2'000U);
+    EXPECT_EQ(*t.dan.bytes, "");
+    for (int i = 0; i < 50; ++i) t.bob.says({{"type", "battle_log"}, {"message", "x"}});
+    EXPECT_EQ(t.cid.heard("battle_log").size(), 10U);
+    t.cid.record().set("muted", true);
+    t.forget();
+    t.cid.says({{"type", "battle_log"}, {"message", "x"}});
+    EXPECT_EQ(*t.ann.bytes, "");
+}
+
+TEST(FightStart, NobodyHasLessThanHisLevelGives) {
+    FightTable t;
+    const Maxima usual = compute_max_hp_mp(1, t.bob.record().text("jobclass"));
+    t.forget();
+    t.ann.writes(R"({"type":"battle_start","battle_id":"b_2","enemies":[{"id":"wolf"}],
+                     "party_members":[{"id":"Bob","hp":5,"max_hp":1,"max_mp":0}]})");
+    EXPECT_EQ(t.bob.record().whole("max_hp"), usual.hp);
+    EXPECT_EQ(t.bob.record().whole("max_mp"), usual.mp);
+    for (const json::object& packet : t.bob.heard("battle_turn_queue")) {
+        if (const json::array* members = find_array(packet, "party_members")) {
+            EXPECT_EQ(members->front().at("max_hp"), usual.hp);
+        }
+    }
+}
+
 TEST(FightPackets, OfTheLeaderStayWithinBoundsWhateverStandsInAField) {
     const char* const packets[] = {
         R"({"type":"battle_start","battle_id":"x","enemies":[{"id":"wolf","hp":9,"speed":1,"stats":{"SPD":2}}],

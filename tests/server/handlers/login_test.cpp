@@ -165,16 +165,43 @@ TEST_F(Allowances, NobodyComesAndGoesWithoutEnd) {
     EXPECT_EQ(sign_up("10.0.0.1", "Ben"),
               "Too many new characters come from your network. Please try again in 120 seconds.");
     EXPECT_EQ(sign_up("10.0.0.2", "Ben"), "in");
-    for (int i = 0; i < 60; ++i) login("10.0.0.1", ("Player_" + std::to_string(i % 30)).c_str());
-    EXPECT_EQ(login("10.0.0.1", "Ben"), "Too many people log in from your network. Please try again in 2 seconds.");
-    EXPECT_EQ(login("10.0.0.2", "Ben"), "in");
+    for (int i = 0; i < 90; ++i) login("10.0.0.1", ("Player_" + std::to_string(i % 30)).c_str());
+    EXPECT_EQ(login("10.0.0.1", "Player_1"),
+              "Too many people log in from your network. Please try again in 2 seconds.");
+    EXPECT_EQ(login("10.0.0.1", "Ben"), "in") << "he has only neighbours who come and go";
 }
 
-TEST(Login, OneAddressCannotTakeAllPlaces) {
+TEST(Login, TheOldestStrangerMakesRoomForHisNeighbours) {
     Table table;
-    for (int i = 0; i < 100; ++i) EXPECT_TRUE(table.connect("10.0.0.1").id);
+    Seat &busy = table.connect("10.0.0.1"), &far = table.connect("10.0.0.2");
+    table.server->sessions.find(busy.id)->on_hold = true; // as while a password is worked out
+    std::vector<Seat*> idle;
+    for (int i = 0; i < 99; ++i) idle.push_back(&table.connect("10.0.0.1"));
+    EXPECT_FALSE(idle[0]->closed());
+    for (int i = 0; i < 5; ++i) {
+        EXPECT_TRUE(table.connect("10.0.0.1").id);
+        EXPECT_TRUE(idle[i]->closed());
+        EXPECT_FALSE(idle[i + 1]->closed());
+    }
+    EXPECT_FALSE(busy.closed());
+    EXPECT_FALSE(far.closed());
+
+    table.server->sessions.each([](Session& session) { session.on_hold = true; });
     EXPECT_FALSE(table.connect("10.0.0.1").id);
     EXPECT_TRUE(table.connect("10.0.0.2").id);
+}
+
+TEST(Login, ThoseWhoNeverFinishTheirHandshakeMakeRoomToo) {
+    Table table;
+    std::vector<int> closed;
+    std::vector<Reception::HandshakeId> ids;
+    for (int i = 0; i < 102; ++i) {
+        ids.push_back(table.reception->begins_handshake("10.0.0.1", [&closed, i] { closed.push_back(i); }));
+    }
+    EXPECT_THAT(closed, testing::ElementsAre(0, 1));
+    for (const auto id : ids) table.reception->ends_handshake(id);
+    table.reception->begins_handshake("10.0.0.1", [] {});
+    EXPECT_EQ(closed.size(), 2U);
 }
 
 TEST(Login, LetsAnAccountInOnce) {

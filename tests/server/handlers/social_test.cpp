@@ -1,5 +1,6 @@
 // Chat, whispers, emotes and friends.
 #include "server/handlers/chat.h"
+#include "server/handlers/trade_news.h"
 #include "server/table.h"
 
 namespace qm {
@@ -41,12 +42,12 @@ TEST_F(Social, AChannelReachesWhomItIsFor) {
                   "[Whisper to Bob] psst",
                   "",
                   "[Whisper] psst"},
-             Case{{{"type", "whisper"}, {"target", "nab"}, {"message", "psst"}},
+             Case{{{"type", "whisper"}, {"target", "Annabel"}, {"message", "psst"}},
                   "Whisper failed: player is not on your friends list.",
                   "",
                   ""},
-             Case{{{"type", "whisper"}, {"target", "Zoe"}, {"message", "psst"}},
-                  "Whisper failed: unknown player 'Zoe'.",
+             Case{{{"type", "whisper"}, {"target", "Bo"}, {"message", "psst"}}, // who may be a friend that has left
+                  "Whisper failed: unknown player 'Bo'.",
                   "",
                   ""},
              Case{{{"type", "whisper"}, {"target", "Bob"}}, "Usage: /whisper <player> <message>", "", ""},
@@ -92,6 +93,40 @@ TEST_F(Social, AFloodEndsAfterTenLines) {
     EXPECT_EQ(lines_after(1s), 2U);
     bob.says({{"type", "chat"}, {"message", "stop it"}});
     EXPECT_EQ(newest_line(ann), "stop it");
+}
+
+TEST_F(Social, ManyAccountsOfOneAddressAreOneCrowd) {
+    std::vector<Seat*> crowd;
+    for (char letter = 'a'; letter <= 't'; ++letter) crowd.push_back(&table.join(std::string("Crowd") + letter));
+    const auto moves_in = [&](Seat& seat) { table.server->sessions.find(seat.id)->ip = "10.0.0.1"; };
+    for (Seat* seat : crowd) moves_in(*seat);
+    const auto lines_heard = [&](int rounds, std::chrono::milliseconds pause) {
+        bob.clear();
+        for (int i = 0; i < rounds; ++i, table.pass(pause)) {
+            for (Seat* seat : crowd) seat->says({{"type", "chat"}, {"message", "hi"}});
+        }
+        return bob.heard("chat").size();
+    };
+    EXPECT_EQ(lines_heard(15, 4s), 300U) << "a school that chats";
+    table.pass(20s);
+    EXPECT_EQ(lines_heard(10, 0ms), 80U);
+    moves_in(ann);
+    ann.says({{"type", "chat"}, {"message", "stop it"}});
+    EXPECT_EQ(newest_line(bob), "stop it") << "who hasn't talked of late is heard whatever the neighbours do";
+
+    bob.clear();
+    for (Seat* seat : crowd) {
+        for (const char* type : {"friend_request", "party_invite"}) seat->says({{"type", type}, {"target", "Bob"}});
+    }
+    EXPECT_EQ(bob.heard("friend_request").size() + bob.heard("party_invite_request").size(), 30U);
+
+    Listing potion;
+    potion.item_id = "Potion";
+    for (const Seat* seat : crowd) {
+        announce_listing(*table.server, *table.server->players.find(seat->name), potion, table.now);
+    }
+    table.settle();
+    EXPECT_EQ(bob.heard("announce").size(), 5U);
 }
 
 TEST_F(Social, AnEndlessLineIsCut) {

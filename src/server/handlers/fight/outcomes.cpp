@@ -4,6 +4,7 @@
 
 #include "base/log.h"
 #include "base/text.h"
+#include "server/handlers/chat.h"
 #include "server/handlers/fight/packets.h"
 #include "server/handlers/fight/turns.h"
 #include "server/handlers/request.h"
@@ -249,12 +250,13 @@ void handle_battle_sync(const Request& request) {
 }
 
 void handle_battle_log(const Request& request) {
-    const std::string message = text_or(request.packet, "message", "");
-    if (!own_fight(request) || message.empty()) return;
-    log_line("[SERVER] Relaying battle_log: {}", message);
-    const EncodedPacket line(json::object{{"type", "battle_log"}, {"message", message}});
-    request.session.allowance.spend(line.line.size());
-    request.server.outbox.broadcast(line);
+    constexpr std::size_t LOGGED = 100;
+    const std::string text = text_or(request.packet, "message", "");
+    const std::string_view message = first_characters(text, LONGEST_MESSAGE);
+    const Fight* fight = own_fight(request);
+    if (!fight || message.empty() || is_muted(request) || talks_too_fast(request)) return;
+    log_line("[SERVER] Relaying battle_log: {}", escape_control(first_characters(message, LOGGED)));
+    tell_members(request.server, *fight, {{"type", "battle_log"}, {"message", message}});
 }
 
 void handle_battle_ally_finished(const Request& request) {

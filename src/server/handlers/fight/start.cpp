@@ -91,6 +91,10 @@ void take_vitals(PlayerRecord& player, const json::object& entry) {
         const std::int64_t value = int_or(entry, key, -1);
         if (value >= 0 && value <= LARGEST_AMOUNT) player.set(key, value);
     }
+    // Nobody has less than his level and class give, whatever the leader says.
+    const Maxima least = compute_max_hp_mp(player.whole("level", 1), player.text("jobclass"));
+    if (player.whole("max_hp", least.hp) < least.hp) player.set("max_hp", least.hp);
+    if (player.whole("max_mp", least.mp) < least.mp) player.set("max_mp", least.mp);
     // The leader may not have heard yet that somebody stood up after the last fight.
     if (player.hp() <= 0) player.set("hp", 1);
 }
@@ -105,6 +109,9 @@ json::array enrol_members(const Request& request, const Fight& fight) {
     const auto enrol = [&](PlayerRecord& player, json::object entry) {
         player.set("in_combat", true);
         entry["hp"] = player.hp();
+        const Maxima full = maxima_of(player);
+        if (entry.contains("max_hp")) entry["max_hp"] = full.hp;
+        if (entry.contains("max_mp")) entry["max_mp"] = full.mp;
         entries.push_back(std::move(entry));
     };
     for (std::size_t i = 0; told && i < told->size(); ++i) {

@@ -48,6 +48,19 @@ std::vector<Beaten> read_beaten(const Request& request) {
     return beaten;
 }
 
+// As the members hear of them, without what else the leader may say.
+json::array to_json(const std::vector<Beaten>& beaten) {
+    json::array enemies;
+    for (const auto& [enemy, bounty] : beaten) {
+        json::object& told = enemies.emplace_back(json::object{{"name", bounty->name}}).get_object();
+        for (const char* key : {"id", "exp", "gold", "tier", "is_reinforcement"}) {
+            const json::value* value = find(enemy, key);
+            if (value && !value->is_structured()) told[key] = *value;
+        }
+    }
+    return enemies;
+}
+
 // What the leader claims for one enemy, up to what there is to get. Nothing when it is there but no number.
 std::optional<std::int64_t> reward_of(const json::object& enemy, std::string_view key, std::int64_t most) {
     const json::value* value = find(enemy, key);
@@ -166,6 +179,7 @@ void reward(const Request& request, Fight& fight) {
 
     send_bosses_away(request, fight, beaten);
     fight.turn = {};
+    const json::array enemies = to_json(beaten);
     for (const std::string& member : fight.members()) {
         json::object packet{{"type", "broadcast_battle_victory"},
                             {"leader_id", fight.leader()},
@@ -174,7 +188,7 @@ void reward(const Request& request, Fight& fight) {
                             {"exp_by_member", exp_by_member},
                             {"gold", total.gold},
                             {"loot", loot_by_member.at(member)},
-                            {"enemies", reported_enemies(request)}};
+                            {"enemies", enemies}};
         if (PlayerRecord* player = server.players.find(member)) {
             count_kills(*player, kinds);
             if (!kinds.empty()) {
