@@ -136,6 +136,7 @@ TEST_F(Town, NobodyWhoWasSavedThereIsWalledIn) {
 TEST_F(Town, OnlyItsRealDoorsAreRemembered) {
     table.start(); // finds the maps
     Seat& ann = table.join("Ann");
+    ann.record().stand_at(1, 3);
     ann.says({{"type", "door_state"}, {"x", 1}, {"y", 2}, {"open", true}});
     ann.says({{"type", "door_state"}, {"x", 3}, {"y", 3}, {"open", true}});
     ann.says({{"type", "door_state"}, {"x", 3}, {"y", 3}, {"open", true}, {"map", "made_up"}});
