@@ -18,7 +18,8 @@ Session& Sessions::open(std::unique_ptr<Channel> channel, std::string ip, std::s
     session->ip = std::move(ip);
     session->peer = std::move(peer);
     session->last_heard = now.tick;
-    session->allowance = {std::make_shared<Purse>(Purses::FOR_ONE), purse_of_address(session->ip)};
+    session->allowance = {purses.of("#" + std::to_string(last_serial_), Purses::FOR_ONE),
+                          purse_of_address(session->ip)};
     session->out.last_progress = now.tick;
     free_slots_.pop_back();
     order_.push_back(session->id);

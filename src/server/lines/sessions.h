@@ -103,7 +103,7 @@ public:
             if (Session* session = find(id)) visit(*session);
         }
     }
-    // What their owners may say; those of accounts by name, those of addresses by ip.
+    // What their owners may say: accounts by name, addresses by ip, and who has not logged in by "#" and a number.
     Purses purses;
 
     std::size_t size() const { return order_.size(); }
