@@ -161,7 +161,8 @@ void lay_hollows(maps::Document& map, const Field& field) {
             const bool open = road(x, y) && !map.blocked(x, y) && filled(Layer::GROUND) &&
                               !filled(Layer::INTERACTIVE) && std::none_of(maps::UNDER.begin(), maps::UNDER.end(), filled);
             const int roads_around = road(x - 1, y) + road(x + 1, y) + road(x, y - 1) + road(x, y + 1);
-            const bool low_lying = Dice("hollow " + std::to_string(x / 4) + ' ' + std::to_string((y + x / 4) / 3)).chance(75);
+            // One row of two, or the puddles would lie there like the stones of a path.
+            const bool low_lying = Dice("hollow " + std::to_string(x / 4) + ' ' + std::to_string(y / 2)).below(2) == y % 2;
             if (open && low_lying && roads_around >= 3) map.put(Layer::OBJECT1, x, y, {"tileset.png", tile(Art::HOLLOW)});
         }
 }

@@ -289,7 +289,7 @@ void Country::raise(Art art, int left, int foot_row) {
 
 // Moonlight, so that one sees at night what waits on the land, and the way through it best.
 void Country::lay_moonlight() {
-    constexpr maps::Light ON_LAND{10, 110, 24, 36, 84}, ON_ROADS{6, 60, 34, 50, 96};
+    constexpr maps::Light ON_LAND{10, 110, 14, 32, 120}, ON_ROADS{6, 60, 34, 50, 96};
     constexpr int APART_X = 9, APART_Y = 7, ON_ROADS_APART = 6;
     const maps::Document& map = site_.document();
     std::vector<Point> lit;
