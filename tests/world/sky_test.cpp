@@ -207,6 +207,13 @@ TEST(Sky, RainDullsTheDayWithinSecondsAndAtOnceForWhoStepsOut) {
     land.go_to("field", {30, 22});
     land.pass(16ms);
     EXPECT_EQ(sky.gloom(), 1);
+
+    land.profile.phone = true;
+    land.weather("none");
+    const Sky& on_a_phone = land.begin("field", 0.5);
+    land.pass(5s);
+    EXPECT_EQ(on_a_phone.weather().mode(), Precipitation::rain);
+    EXPECT_EQ(on_a_phone.gloom(), 0) << "the sky is clear";
 }
 
 TEST(Sky, PuddlesAndChimneysAreFoundByTheirTiles) {

@@ -9,7 +9,7 @@
 namespace qm {
 namespace {
 
-constexpr Rgba WET_GROUND{20, 28, 54, 52}, GREY_LIGHT{52, 66, 92, 66};
+constexpr Rgba WET_GROUND{20, 28, 54, 50}, GREY_LIGHT{56, 70, 98, 54};
 
 // The night is dark enough by itself.
 void dim(const FrameContext& frame, Rgba colour) {

@@ -91,7 +91,8 @@ void Sky::update_weather(const SkyStep& step, const MapState& map, Size screen, 
     const bool rains = weather_.mode() == Precipitation::rain, storm = rains && report_.thunder;
     outdoors ? wind_.update(step, weather_, storm, map.id().text()) : wind_.calm();
     weather_.update(step, map.picture(), live_wind());
-    const double gathered = step.passed_ms / GLOOM_GATHERS_MS, wanted = rains ? 1 : 0;
+    // On phones it also rains from a clear sky, which stays bright.
+    const double gathered = step.passed_ms / GLOOM_GATHERS_MS, wanted = rains && report_.mode == "rain" ? 1 : 0;
     gloom_ = std::clamp(wanted, gloom_.value_or(wanted) - gathered, gloom_.value_or(wanted) + gathered);
 
     rains ? sounds.play_ambient("rain") : sounds.stop_ambient(RAIN_FADES);
