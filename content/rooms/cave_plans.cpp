@@ -224,7 +224,7 @@ const std::vector<Cave>& caves() {
           {&EMBER_CRACK, 24, 8},  {&EMBER_CRACK, 30, 11}, {&EMBER_CRACK, 17, 14}, {&EMBER_CRACK, 28, 26},
           {&EMBER_CRACK, 17, 25}, {&EMBER_CRACK, 6, 12},  {&BONES, 16, 17},       {&SKULLS, 21, 13},
           {&BRAZIER, 18, 31},     {&BRAZIER, 23, 31},     {&BLACK_SPIRE, 8, 11},  {&BLACK_SPIRE, 31, 28},
-          {&RIBS, 30, 9}}},
+          {&RIBS, 30, 9},         {&LANTERN, 6, 16},      {&LANTERN, 13, 16}}},
 
         {"caveroute3",
          &BLACK_ROCK,

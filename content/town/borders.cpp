@@ -152,23 +152,18 @@ bool opaque(const Canvas& picture) {
     return std::all_of(picture.pixels().begin(), picture.pixels().end(), [](Colour pixel) { return pixel.a == 255; });
 }
 
-// The game lays puddles where a certain cobble lies, even under something else. So that one is put below the open road
-// where it is hollow, of two neighbours only in one, and taken away from under wells and fences.
-void lay_wet_places(maps::Document& map, const Field& field) {
-    const maps::Tile wet{"tileset.png", tile(Art::COBBLES)}, dry{"tileset.png", tile(Art::COBBLES_WORN)};
+// Water gathers here and there on the open road, and neither under wells and fences nor at its sides.
+void lay_hollows(maps::Document& map, const Field& field) {
     const auto road = [&](int x, int y) { return low(field.cell(x, y)) && field.cell(x, y) != Ground::SOIL; };
     for (int y = 0; y < map.height(); ++y)
         for (int x = 0; x < map.width(); ++x) {
-            const maps::Tile ground = map.tile(Layer::GROUND, x, y);
-            if (ground.tileset.empty() || !road(x, y)) continue;
             const auto filled = [&](Layer layer) { return !map.cell(layer, x, y).empty(); };
-            const bool hollow = Dice("hollow " + std::to_string(x / 2) + ' ' + std::to_string(y)).below(2) == x % 2;
-            const bool open = hollow && !map.blocked(x, y) && !filled(Layer::INTERACTIVE) &&
-                              std::none_of(maps::UNDER.begin(), maps::UNDER.end(), filled) &&
-                              road(x - 1, y) + road(x + 1, y) + road(x, y - 1) + road(x, y + 1) >= 3;
-            const bool is_wet = ground.tileset == wet.tileset && ground.index == wet.index;
-            if (open && !is_wet) map.put(Layer::GROUND, x, y, wet), map.put(Layer::OBJECT1, x, y, ground);
-            if (!open && is_wet) map.put(Layer::GROUND, x, y, dry);
+            const bool open = road(x, y) && !map.blocked(x, y) && filled(Layer::GROUND) &&
+                              !filled(Layer::INTERACTIVE) && std::none_of(maps::UNDER.begin(), maps::UNDER.end(), filled);
+            const int roads_around = road(x - 1, y) + road(x + 1, y) + road(x, y - 1) + road(x, y + 1);
+            // One row of two, or the puddles would lie there like the stones of a path.
+            const bool low_lying = Dice("hollow " + std::to_string(x / 4) + ' ' + std::to_string(y / 2)).below(2) == y % 2;
+            if (open && low_lying && roads_around >= 3) map.put(Layer::OBJECT1, x, y, {"tileset.png", tile(Art::HOLLOW)});
         }
 }
 
@@ -274,7 +269,7 @@ void Borders::draw(Land& land, const std::function<Ground(const maps::Tile&)>& g
             map.put(Layer::GROUND, at.x, at.y, sheet_.cell(cell));
         else
             map.clear(Layer::GROUND, at.x, at.y);
-    if (season_ == Season::SUMMER) lay_wet_places(map, field);
+    if (season_ == Season::SUMMER) lay_hollows(map, field);
 }
 
 } // namespace town

@@ -176,7 +176,7 @@ const std::vector<Thing> THINGS{
     {Art::SACKS, 47, 51}, {Art::SCARECROW, 40, 58}, {Art::SCARECROW, 52, 59}, {Art::WOODPILE, 12, 59},
     {Art::BARREL, 27, 64}, {Art::CRATE, 28, 64}, {Art::BENCH, 15, 40},
     // cats who have noticed who cooks where
-    {Art::CAT, 48, 20}, {Art::CAT, 17, 29}, {Art::CAT, 34, 47},
+    {Art::TOMCAT, 48, 20}, {Art::KITTEN, 17, 29}, {Art::CAT, 34, 47},
     // graves
     {Art::GRAVE, 55, 32}, {Art::GRAVE_CROSS, 57, 32}, {Art::GRAVE, 59, 32}, {Art::GRAVE_TALL, 55, 34},
     {Art::GRAVE, 59, 34}, {Art::GRAVE_CROSS, 55, 35},

@@ -357,7 +357,7 @@ void Site::pier(int x, int y, int columns, int rows) {
 void Site::bridge(int x, int y, int columns, int deck_rows) {
     for (int row = 0; row < deck_rows + 2; ++row)
         for (int column = 0; column < columns; ++column) {
-            const int side = column == 0 ? 0 : column == columns - 1 ? 2 : 1, at_x = x + column, at_y = y + row;
+            const int side = column < 2 ? column : std::max(2, column - columns + 5), at_x = x + column, at_y = y + row;
             const bool deck = row > 0 && row <= deck_rows;
             if (deck) add(&Spot::under, at_x, at_y, {tile(ground_art(letter(x - 1, at_y), at_x, at_y))});
             if (row <= 1 || !deck) add(&Spot::under, at_x, at_y, {tile(Art::BRIDGE, side, deck ? 1 : row ? 2 : 0)});

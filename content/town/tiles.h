@@ -11,10 +11,10 @@
 namespace town {
 
 enum class Art {
-    // Ground: opaque cells. Water is a run of frames; the game lays puddles over some COBBLES while it rains.
+    // Ground: opaque cells. Water is a run of frames. While it rains, the game lays PUDDLES where the empty HOLLOW lies.
     GRASS, GRASS_BLADES, GRASS_TUFT, GRASS_CLOVER, GRASS_PEBBLES,
     FLOWERS_RED, FLOWERS_GOLD, FLOWERS_BLUE, FLOWERS_WHITE,
-    PATH, PATH_PEBBLES, PATH_RUTS, COBBLES, COBBLES_WORN, COBBLES_MOSSY, PAVING, PUDDLES,
+    PATH, PATH_PEBBLES, PATH_RUTS, COBBLES, COBBLES_WORN, COBBLES_MOSSY, PAVING, HOLLOW, PUDDLES,
     FOREST_FLOOR, FOREST_LEAVES, FOREST_ROOTS, SOIL, BASALT, BASALT_CRACKED, BASALT_EMBERS,
     WATER_CALM, WATER,
 
@@ -44,7 +44,7 @@ enum class Art {
 
     // Things that people have put down. Candles and star shine on the village tree, in winter only.
     LAMP, CANDLES, STAR, WELL, NOTICE_BOARD, SIGNPOST, STALL_RED, STALL_BLUE, BENCH, CART, HAY,
-    BARREL, CRATE, SACKS, FLOWER_POT, CAT, WOODPILE, SCARECROW, CAMPFIRE, GRAVE, GRAVE_CROSS, GRAVE_TALL,
+    BARREL, CRATE, SACKS, FLOWER_POT, CAT, TOMCAT, KITTEN, WOODPILE, SCARECROW, CAMPFIRE, GRAVE, GRAVE_CROSS, GRAVE_TALL,
     PIER, BRIDGE, BOAT, MILL_WHEEL, FLOATING_LIGHT,
     COUNT
 };
@@ -62,7 +62,7 @@ inline constexpr int WATER_FRAMES = 4;
 
 inline constexpr std::array SIZES{
     Size{Art::CHIMNEY, 1, 1, 109}, Size{Art::CHIMNEY_BRICK, 1, 1, 316}, Size{Art::CAMPFIRE, 4, 1, 581},
-    Size{Art::SNOWY_CHIMNEY, 1, 1, 633}, Size{Art::SNOWY_CHIMNEY_BRICK, 1, 1, 634}, Size{Art::COBBLES, 1, 1, 179},
+    Size{Art::SNOWY_CHIMNEY, 1, 1, 633}, Size{Art::SNOWY_CHIMNEY_BRICK, 1, 1, 634}, Size{Art::HOLLOW, 1, 1, 179},
     Size{Art::PUDDLES, 6, 1, 202},
     Size{Art::COBBLE_EDGE, 16, 1}, Size{Art::FENCE, 16, 1}, Size{Art::LOW_WALL, 16, 1},
     Size{Art::WATER, WATER_FRAMES, 1}, Size{Art::OAK, 4, 4},
@@ -83,7 +83,7 @@ inline constexpr std::array SIZES{
     Size{Art::NOTICE_BOARD, 2, 2}, Size{Art::SIGNPOST, 1, 2}, Size{Art::STALL_RED, 3, 3},
     Size{Art::STALL_BLUE, 3, 3}, Size{Art::BENCH, 2, 1}, Size{Art::CART, 3, 2}, Size{Art::HAY, 2, 2},
     Size{Art::WOODPILE, 2, 1}, Size{Art::SCARECROW, 1, 2}, Size{Art::GRAVE_TALL, 1, 2}, Size{Art::PIER, 3, 3},
-    Size{Art::BRIDGE, 3, 3}, Size{Art::BOAT, 3, 2}, Size{Art::MILL_WHEEL, 2 * WATER_FRAMES, 2}};
+    Size{Art::BRIDGE, 5, 3}, Size{Art::BOAT, 3, 2}, Size{Art::MILL_WHEEL, 2 * WATER_FRAMES, 2}};
 
 // A piece's place on the sheet.
 struct Stamp {

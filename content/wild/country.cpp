@@ -287,10 +287,10 @@ void Country::raise(Art art, int left, int foot_row) {
             raise_cell(art, column, row, left + column, foot_row - what.rows + 1 + row, foot_row);
 }
 
-// Moonlight, so that one sees the way at night and what waits on it, and faintly the land beside it.
+// Moonlight, so that one sees at night what waits on the land, and the way through it best.
 void Country::lay_moonlight() {
-    constexpr maps::Light ON_ROADS{8, 120, 34, 50, 96};
-    constexpr int ON_ROADS_APART = 6, APART_X = 13, APART_Y = 9;
+    constexpr maps::Light ON_LAND{10, 110, 14, 32, 120}, ON_ROADS{6, 60, 34, 50, 96};
+    constexpr int APART_X = 9, APART_Y = 7, ON_ROADS_APART = 6;
     const maps::Document& map = site_.document();
     std::vector<Point> lit;
     const auto each = [&](const auto& act) {
@@ -308,9 +308,9 @@ void Country::lay_moonlight() {
         site_.light(x, y, ON_ROADS);
         lit.push_back({x, y});
     });
-    for (int y = 4, row = 0; y < map.height(); y += APART_Y, ++row)
-        for (int x = 4 + row % 2 * APART_X / 2; x < map.width(); x += APART_X)
-            if (!site_.terrain().at(x, y).thicket && map.cell(Layer::LIGHT, x, y).empty()) site_.moonlight(x, y);
+    for (int y = APART_Y / 2, row = 0; y < map.height(); y += APART_Y, ++row)
+        for (int x = row % 2 * APART_X / 2; x < map.width(); x += APART_X)
+            if (map.cell(Layer::LIGHT, x, y).empty()) site_.light(x, y, ON_LAND);
 }
 
 town::Land Country::finish() {

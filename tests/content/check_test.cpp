@@ -9,12 +9,15 @@
 #include "base/json.h"
 #include "contents.h"
 #include "paint/canvas.h"
+#include "town/tiles.h"
 
 namespace {
 
 using output::Files;
 using qm::json::object;
 using qm::json::value;
+
+constexpr int COBBLES = town::tile(town::Art::COBBLES);
 
 const Files& world() {
     static const Files files(QM_CONTENT_DATA);
@@ -104,16 +107,21 @@ const Damage DAMAGES[] = {
      "potion (9, 12) lies under the game's bar"},
     {"something that takes a head off",
      [](Files& data) {
-         set(data, {"wendlemoor", "object5", 12, 21}, object{{"tileset", "tileset.png"}, {"index", 179}});
+         set(data, {"wendlemoor", "object5", 12, 21}, object{{"tileset", "tileset.png"}, {"index", COBBLES}});
      },
      "wendlemoor (12, 22) hides the head"},
     {"a wood in which one is lost",
      [](Files& data) {
          for (std::size_t y = 20; y < 23; ++y)
              for (std::size_t x = 12; x < 16; ++x)
-                 set(data, {"wendlemoor", "object5", x, y}, object{{"tileset", "tileset.png"}, {"index", 179}});
+                 set(data, {"wendlemoor", "object5", x, y}, object{{"tileset", "tileset.png"}, {"index", COBBLES}});
      },
      "hides whoever stands there; such tiles: 8"},
+    {"a place behind a mill's sails",
+     [](Files& data) {
+         for (std::size_t y = 6; y < 10; ++y) set(data, {"route1", "collision", 15, y}, 0);
+     },
+     "route1 (15, 9) hides whoever stands there; such tiles: 4"},
     {"a corner that the minimap covers",
      [](Files& data) {
          set(data, {"wendlemoor", "collision", 5, 5}, 0);

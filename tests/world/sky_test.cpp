@@ -188,6 +188,34 @@ TEST(Sky, AStormIsHeardOutdoorsAndOnlyByWhoPlays) {
     EXPECT_FALSE(ears.rain);
 }
 
+TEST(Sky, RainDullsTheDayWithinSecondsAndAtOnceForWhoStepsOut) {
+    OpenCountry land;
+    land.screen = {320, 256};
+    const auto brightness = [&land] { return to_rgba(land.picture().at(3, 3)).g; };
+    const Sky& sky = land.begin("field", 0.5);
+    EXPECT_EQ(brightness(), 255);
+    land.weather("rain");
+    land.pass(2s);
+    EXPECT_NEAR(sky.gloom(), 0.5, 0.05);
+    land.pass(3s);
+    EXPECT_EQ(sky.gloom(), 1);
+    EXPECT_LT(brightness(), 200);
+
+    land.go_to("inn", {4, 2});
+    land.pass(16ms);
+    EXPECT_EQ(sky.gloom(), 0) << "under a roof";
+    land.go_to("field", {30, 22});
+    land.pass(16ms);
+    EXPECT_EQ(sky.gloom(), 1);
+
+    land.profile.phone = true;
+    land.weather("none");
+    const Sky& on_a_phone = land.begin("field", 0.5);
+    land.pass(5s);
+    EXPECT_EQ(on_a_phone.weather().mode(), Precipitation::rain);
+    EXPECT_EQ(on_a_phone.gloom(), 0) << "the sky is clear";
+}
+
 TEST(Sky, PuddlesAndChimneysAreFoundByTheirTiles) {
     EXPECT_EQ(puddle_seed(" Cont1"), 2012210219u);
     const auto cell = [](const char* tileset, int index) {

@@ -43,18 +43,26 @@ Image paint_mound(int size) {
     return mound.take();
 }
 
+// A ring in the water, as one sees it from the side.
 Image paint_splash(int size) {
     SoftwareCanvas splash({size, size});
-    splash.fill_ellipse(splash.area(), {180, 220, 255});
+    const int height = std::max(2, size * 2 / 3);
+    const Rect ring{0, (size - height) / 2, size, height};
+    splash.fill_ellipse(ring, {180, 220, 255, 90});
+    splash.ellipse(ring, {180, 220, 255});
     return splash.take();
 }
 
-// `lean` is how far it goes to the right for each pixel of its length. A quarter of it lies behind its place.
+// `lean` is how far it goes to the right for each pixel of its length. A quarter of its length lies behind its place,
+// and behind that it fades away. Its pixels are whole ones: with smooth edges one wouldn't see so thin a line.
 Image paint_streak(float lean) {
-    constexpr int MIDDLE = AmbientArt::STREAK_LENGTH;
-    const PointF place{MIDDLE, MIDDLE}, way = PointF{lean, std::sqrt(1 - lean * lean)} * AmbientArt::STREAK_LENGTH;
+    constexpr int LENGTH = AmbientArt::STREAK_LENGTH, MIDDLE = 2 * LENGTH;
     SoftwareCanvas streak({2 * MIDDLE, 2 * MIDDLE});
-    streak.line(place - way * 0.25f, place + way * 0.75f, {200, 220, 255});
+    for (int step = -LENGTH; step < LENGTH; ++step) {
+        const PointF at = PointF{lean, std::sqrt(1 - lean * lean)} * (float(step) - LENGTH / 4.0f);
+        const int alpha = step < 0 ? 130 + 110 * step / LENGTH : 255;
+        streak.fill({MIDDLE + int(std::lround(at.x)), MIDDLE + int(std::lround(at.y)), 1, 1}, {200, 220, 255, alpha});
+    }
     return streak.take();
 }
 

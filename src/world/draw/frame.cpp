@@ -26,6 +26,7 @@ namespace {
 bool always(const Scene&) { return true; }
 bool has_upright_below(const Scene& scene) { return has_upright_tiles(scene.map.document(), below_layers()); }
 bool has_upright_above(const Scene& scene) { return has_upright_tiles(scene.map.document(), above_layers()); }
+bool is_gloomy(const Scene& scene) { return scene.sky.gloom() > 0; }
 bool rains(const Scene& scene) { return scene.sky.weather().mode() == Precipitation::rain; }
 bool stoves_burn(const Scene& scene) { return scene.sky.season() != "summer"; }
 bool flashes(const Scene& scene) { return scene.sky.lightning().strike().has_value(); }
@@ -71,6 +72,7 @@ struct DrawingStage {
 constexpr DrawingStage STAGES[] = {
     {"[MAP][DRAW][WARN]",                always,            draw_floor},         // ground, shadows, lower objects
     {"[MAP][DRAW][WARN]",                has_upright_below, draw_lower_objects}, // with trees and the like
+    {"[PUDDLE][DRAW][WARN]",             is_gloomy,         draw_wet_ground},
     {"[PUDDLE][DRAW][WARN]",             rains,             draw_puddles},
     {"[WEATHER][DRAW][ACCUM][WARN]",     always,            draw_fallen},        // of snow and rain
     {"[DOOR][DRAW][WARN]",               always,            draw_doors},
@@ -81,6 +83,7 @@ constexpr DrawingStage STAGES[] = {
     {"[MAP][DRAW][WARN]",                has_upright_above, draw_upper_objects},
     {"[PROF][WOOD][DRAW][WARN]",         always,            draw_falling_trees},
     {"[SMOKE][DRAW][WARN]",              stoves_burn,       draw_smoke},
+    {"[WEATHER][DRAW][PRECIP][WARN]",    is_gloomy,         draw_gloom},         // what follows stays bright
     {"[WEATHER][DRAW][PRECIP][WARN]",    always,            draw_falling},
     {"[WEATHER][LIGHTNING][DRAW][WARN]", flashes,           draw_lightning},
     {"[PROF][POPUP][WARN]",              always,            draw_popups},        // and "LEVEL UP"

@@ -9,6 +9,15 @@
 namespace qm {
 namespace {
 
+constexpr Rgba WET_GROUND{20, 28, 54, 50}, GREY_LIGHT{56, 70, 98, 54};
+
+// The night is dark enough by itself.
+void dim(const FrameContext& frame, Rgba colour) {
+    const Sky& sky = frame.scene.sky;
+    const double share = sky.gloom() * (1 - sky.daylight().night_strength());
+    frame.canvas.fill(frame.canvas.area(), Rgba(colour.rgb(), int(colour.a * share)));
+}
+
 // Says whether it is on the screen.
 bool draw_speck(const FrameContext& frame, const Image& picture, PointF place, int alpha = 255) {
     const Rect target = centred(frame.view.enlarged(picture.size()), frame.view.to_screen(place));
@@ -30,6 +39,9 @@ float rocking(const WeatherSystem::Particle& flake, double seconds) {
 }
 
 } // namespace
+
+void draw_wet_ground(const FrameContext& frame) { dim(frame, WET_GROUND); }
+void draw_gloom(const FrameContext& frame) { dim(frame, GREY_LIGHT); }
 
 void draw_puddles(const FrameContext& frame) {
     for (const auto& [tile, picture] : frame.scene.sky.spots().puddles) {

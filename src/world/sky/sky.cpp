@@ -1,5 +1,6 @@
 #include "world/sky/sky.h"
 
+#include <algorithm>
 #include <utility>
 
 #include "base/log.h"
@@ -12,6 +13,7 @@ namespace {
 
 constexpr double LONGEST_STEP_MS = 120;
 constexpr auto RAIN_FADES = 400ms;
+constexpr double GLOOM_GATHERS_MS = 4000;
 
 // The part of the map that the screen shows.
 Rect seen_of(Size map, const Camera& camera, Size screen, double zoom) {
@@ -73,6 +75,7 @@ void Sky::notice(const MapState& map) {
     if (std::exchange(map_, map.id()) == map.id()) return;
     weather_.clear();
     fireflies_.clear();
+    gloom_.reset();
 }
 
 Precipitation Sky::falling() const {
@@ -88,6 +91,9 @@ void Sky::update_weather(const SkyStep& step, const MapState& map, Size screen, 
     const bool rains = weather_.mode() == Precipitation::rain, storm = rains && report_.thunder;
     outdoors ? wind_.update(step, weather_, storm, map.id().text()) : wind_.calm();
     weather_.update(step, map.picture(), live_wind());
+    // On phones it also rains from a clear sky, which stays bright.
+    const double gathered = step.passed_ms / GLOOM_GATHERS_MS, wanted = rains && report_.mode == "rain" ? 1 : 0;
+    gloom_ = std::clamp(wanted, gloom_.value_or(wanted) - gathered, gloom_.value_or(wanted) + gathered);
 
     rains ? sounds.play_ambient("rain") : sounds.stop_ambient(RAIN_FADES);
     if (const auto thunder = lightning_.update(step, storm, screen)) sounds.play(*thunder);

@@ -46,6 +46,8 @@ public:
     const Fireflies& fireflies() const { return fireflies_; }
     const ArcBursts& arcs() const { return arcs_; }
     const MapSpots& spots() const { return spots_; }
+    // How dull rain makes the day, from 0 to 1. It comes and goes within seconds.
+    double gloom() const { return gloom_.value_or(0); }
 
     // As it blows.
     const Wind& live_wind() const { return wind_.wind(); }
@@ -74,6 +76,7 @@ private:
     Fireflies fireflies_;
     ArcBursts arcs_;
     MapSpots spots_;
+    std::optional<double> gloom_; // none yet on a map that is new: there it is as it should be at once
 };
 
 } // namespace qm
