@@ -30,7 +30,9 @@ inline constexpr std::chrono::milliseconds
     TRANSITION         = 400ms,  // from the map into the fight
     ENEMY_ACTION_DELAY = 1500ms,
     BETWEEN_HOWLS      = 6s,
-    SILENT_MEMBER      = 20s,    // then the leader may choose for him
+    SILENT_MEMBER      = 20s,    // then his turn passes, when others wait for it
+    AWAY_MEMBER        = 5s,     // the same for who has pressed no key since his last one
+    LAST_SECONDS       = 10s,    // before it passes he is told, and so are the others
     QUIET_FIGHT        = 7s,     // then a follower asks whether he is still in the party
     SAME_REPORT        = 1500ms, // two without an id that say the same within it are one
     DEATH_FADE         = 800ms,

@@ -21,6 +21,13 @@ BattleEvents& nobody() {
     return deaf;
 }
 
+std::set<std::string> others_in(const std::vector<Fighter>& members, const std::string& local_id) {
+    std::set<std::string> others;
+    for (const Fighter& member : members) others.insert(member.id());
+    others.erase(local_id);
+    return others;
+}
+
 // The log tells an order from a turn that brings its order along.
 void log_too_late(const Lineup& lineup) {
     if (lineup.actor_id.empty()) return log_line("[SYNC][TURNQ][DROP] local battle closing; ignoring late turn_queue");
@@ -53,7 +60,8 @@ Battle::Battle(BattleSetup setup, CharacterLink& link, Random& random, Tick now,
       random_(random),
       events_(&nobody()),
       ids_(now, wall, random),
-      last_news_(now) {
+      last_news_(now),
+      company_(others_in(setup.members, local_id_), now) {
     for (Fighter& member : setup.members) fighters_.add(std::move(member));
     for (Monster& enemy : setup.enemies) fighters_.add(Fighter(std::move(enemy)));
     if (!fighters_.find(local_id_) || !local().is_member()) throw std::invalid_argument("a fight of other people");
@@ -94,6 +102,7 @@ void Battle::take(const Lineup& lineup, Tick now) {
     log_order_taken(lineup, fighters_);
     fighters_.settle(now);
     if (lineup.is_full()) {
+        move_on(now);
         spend_turn();
         if (referee_) referee_->order_began_anew();
     }
@@ -104,7 +113,7 @@ void Battle::take(const Lineup& lineup, Tick now) {
 void Battle::begin_turn(const std::string& actor_id, Tick now) {
     turn_ = {.actor_id = actor_id, .began = now, .spent = false};
     close_menu();
-    chosen_ = false;
+    chosen_ = hurries_ = false;
     shown_on_.clear();
     blow_was_heard_ = false;
     if (Fighter* actor = fighters_.find(actor_id)) {
@@ -150,6 +159,7 @@ bool Battle::is_repeat(const Report& report, Tick now) {
 Battle::Belongings Battle::take(Report report, Tick now) {
     if (recap_ || end_ || is_repeat(report, now)) return {};
     last_news_ = now;
+    move_on(now);
     for (std::string* id : {&report.actor_id, &report.target_id, &report.gold_target_id})
         *id = fighters_.id_meant_by(*id);
     const ActionType type = action_type_named(report.action_type);
@@ -214,9 +224,15 @@ void Battle::replace_enemies(std::vector<Monster> enemies, Tick now) {
 
 void Battle::remove_members(const std::function<bool(const std::string&)>& has_gone) {
     if (recap_ || end_) return;
-    const auto leaves = [&](const Fighter& member) { return member.id() != local_id_ && has_gone(member.id()); };
-    if (menu_ && leaves(menu_->actor())) close_menu();
-    fighters_.remove_members(leaves);
+    fighters_.remove_members([&](const Fighter& member) { return member.id() != local_id_ && has_gone(member.id()); });
+    company_.remove(has_gone);
+}
+
+void Battle::take_leave(const std::string& member_id) {
+    const Fighter* member = fighters_.find(member_id);
+    if (recap_ || end_ || !member || !member->is_member() || member_id == local_id_) return;
+    say((*member)->name + " has left the fight.");
+    fighters_.remove_members([&](const Fighter& one) { return one.id() == member_id; });
 }
 
 void Battle::win(const Spoils& spoils, Tick now) {
@@ -228,10 +244,10 @@ void Battle::win(const Spoils& spoils, Tick now) {
     log_line("[AUDIO][VICTORY] played 'victory' SFX");
 }
 
-void Battle::end(FightEnd how) {
+void Battle::end(FightEnd how, std::string why) {
     spend_turn();
     end_ = how;
-    if (how == FightEnd::flight) say("The party has fled!");
+    if (!why.empty()) say(std::move(why));
     events_ = &nobody();
 }
 
@@ -249,20 +265,57 @@ void Battle::update(Tick now) {
     }
     if (is_decided()) {
         close_menu();
-    } else if (!menu_) {
-        offer_menu(now);
+    } else {
+        if (!menu_) offer_menu(now);
+        hurry_the_silent(now);
     }
+    look_for_standstill(now);
 }
 
-// To the one whose turn it is. When he is silent for long, to the leader as well: an absent friend holds nobody up.
-void Battle::offer_menu(Tick now) {
+// The member for whose choice everybody waits.
+const Fighter* Battle::awaited() const {
     const Fighter* actor = turn_.spent || chosen_ ? nullptr : fighters_.find(turn_.actor_id);
-    if (!actor || !actor->is_member() || !(*actor)->is_alive() || actor->charge || is_helpless(**actor)) return;
-    const bool own = actor->id() == local_id_;
-    if (!own && (!leads() || now - turn_.began < balance::SILENT_MEMBER)) return;
-    menu_.emplace(fighters_, actor->id(), own);
+    const bool may_choose =
+        actor && actor->is_member() && (*actor)->is_alive() && !actor->charge && !is_helpless(**actor);
+    return may_choose ? actor : nullptr;
+}
+
+void Battle::offer_menu(Tick now) {
+    const Fighter* actor = awaited();
+    if (!actor || actor->id() != local_id_) return;
+    menu_.emplace(fighters_, local_id_);
+    company_.menu_opened(now);
     log_line("[SYNC] Switched state to MENU for local input.");
-    message_ = own ? "Your turn!" : "Choose for " + (*actor)->name + "!";
+    message_ = "Your turn!";
+}
+
+std::optional<std::chrono::seconds> Battle::last_seconds(Tick now) const {
+    const auto left = menu_ ? company_.left_of_turn(turn_.began, true, now) : std::nullopt;
+    if (!left || *left > balance::LAST_SECONDS) return std::nullopt;
+    return std::chrono::ceil<std::chrono::seconds>(std::max(*left, Tick::duration::zero()));
+}
+
+// An absent friend holds nobody up. The leader's client passes for all, and who is away for long does so himself.
+void Battle::hurry_the_silent(Tick now) {
+    const Fighter* actor = awaited();
+    const auto left = company_.left_of_turn(turn_.began, menu_.has_value(), now);
+    if (!actor || !left) return;
+    const bool may_pass = leads() || (menu_ && company_.is_away());
+    if (*left <= 0ms && may_pass) return choose(*actor, {.type = ActionType::pass}, now);
+    if (*left > balance::LAST_SECONDS || std::exchange(hurries_, true)) return;
+    message_ = menu_ ? "Your turn! Choose soon, or it passes." : "Waiting for " + (*actor)->name + "...";
+}
+
+void Battle::move_on(Tick now) {
+    company_.fight_moved(now);
+    if (std::exchange(stands_still_, false)) message_.clear();
+}
+
+void Battle::look_for_standstill(Tick now) {
+    if (leads() || !company_.has_stood_still(now) || std::exchange(stands_still_, true)) return;
+    const Fighter* leader = fighters_.find(leader_id_);
+    message_ = fmt::format("{} doesn't answer. Press Escape or Back to leave the fight.",
+                           leader ? (*leader)->name : leader_id_);
 }
 
 // What it said goes with it.
@@ -272,20 +325,23 @@ void Battle::close_menu() {
 }
 
 void Battle::press(MenuKey key, Tick now) {
-    if (recap_ && !end_ && leads() && now - recap_->shown >= balance::SHORTEST_RECAP) {
+    company_.key_pressed(now);
+    if (recap_ && !end_ && now - recap_->shown >= balance::SHORTEST_RECAP) {
         if (std::exchange(dismissed_, true)) return;
         link_.send({{"type", "victory_dismiss"}, {"battle_id", id_}, {"player_id", local_id_}});
+    }
+    if (stands_still_ && key == MenuKey::back && (!menu_ || menu_->page() == BattleMenu::Page::actions)) {
+        return link_.send({{"type", "battle_leave"}, {"battle_id", id_}});
     }
     if (!menu_ || now - began_ < balance::TRANSITION) return;
     BattleMenu::Answer answer = menu_->press(key);
     if (!answer.sound.empty()) events_->sounds(answer.sound);
     if (!answer.line.empty()) message_ = std::move(answer.line);
-    if (answer.choice) choose(*std::move(answer.choice), now);
+    if (answer.choice) choose(menu_->actor(), *std::move(answer.choice), now);
     if (answer.flees) flee(now);
 }
 
-void Battle::choose(Choice choice, Tick now) {
-    const Fighter& actor = menu_->actor();
+void Battle::choose(const Fighter& actor, Choice choice, Tick now) {
     close_menu();
     chosen_ = true;
     choice.action_id = ids_.next(actor.id(), now);
@@ -301,7 +357,7 @@ void Battle::flee(Tick now) {
     if (std::ranges::any_of(fighters_.living_enemies(), &Fighter::is_boss)) return say_over(runner.id(), "NO ESCAPE");
     if (!happens(random_, flee_chance(fighters_, *runner))) {
         say_over(runner.id(), "FLEE FAILED");
-        return choose({.type = ActionType::pass}, now);
+        return choose(runner, {.type = ActionType::pass}, now);
     }
     close_menu();
     chosen_ = true;

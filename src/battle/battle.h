@@ -9,6 +9,7 @@
 #include <vector>
 
 #include "battle/battle_events.h"
+#include "battle/company.h"
 #include "battle/fighters.h"
 #include "battle/ids.h"
 #include "battle/menu.h"
@@ -68,12 +69,18 @@ public:
     // nullptr unless this client may choose; nullptr until the fight is won.
     const BattleMenu* menu() const { return menu_ ? &*menu_ : nullptr; }
     const Recap* recap() const { return recap_ ? &*recap_ : nullptr; }
+    // Its leader's client seems to hang: then "back" leaves it.
+    bool may_be_left() const { return stands_still_; }
+    // He has closed it, and may go.
+    bool recap_is_read() const { return dismissed_; }
+    // Until the turn of the one who chooses here passes, once he should hurry.
+    std::optional<std::chrono::seconds> last_seconds(Tick now) const;
     const std::string& message() const { return message_; }
     const std::vector<std::string>& message_log() const { return log_; }
 
     // From now on they are told what happens, first of all who has joined. nullptr: nobody is.
     void tell(BattleEvents* events);
-    // For the menu, and for the recap, which any key of the leader closes.
+    // For the menu, for the recap, which any key closes, and for the way out of a fight that stands still.
     void press(MenuKey key, Tick now);
 
     // --- What the server says. `update` does what follows from it, and should come right behind. ---
@@ -92,11 +99,13 @@ public:
     void reinforce(std::vector<Monster> enemies);
     // These are the enemies now, as they stand.
     void replace_enemies(std::vector<Monster> enemies, Tick now);
-    // Members who have gone. The local one leaves only with the fight's end.
+    // Members who are no longer in the party. The local one leaves only with the fight's end.
     void remove_members(const std::function<bool(const std::string& id)>& has_gone);
+    // Somebody has left the fight, and maybe waits for the others on the map.
+    void take_leave(const std::string& member_id);
     void win(const Spoils& spoils, Tick now);
-    // Nothing happens any more.
-    void end(FightEnd how);
+    // Nothing happens any more. `why` is for everybody to read.
+    void end(FightEnd how, std::string why = {});
 
     void update(Tick now);
 
@@ -105,9 +114,13 @@ private:
     bool is_repeat(const Report& report, Tick now);
     void begin_turn(const std::string& actor_id, Tick now);
     void spend_turn();
+    const Fighter* awaited() const;
     void offer_menu(Tick now);
     void close_menu();
-    void choose(Choice choice, Tick now);
+    void hurry_the_silent(Tick now);
+    void move_on(Tick now);
+    void look_for_standstill(Tick now);
+    void choose(const Fighter& actor, Choice choice, Tick now);
     void flee(Tick now);
     void show_choice(const Fighter& actor, const Choice& choice);
     void show_effect(const ActionSight& sight);
@@ -136,6 +149,10 @@ private:
     std::map<std::string, std::string> own_items_; // by action id: chosen here, and not reported yet
     std::optional<BattleMenu> menu_;
     Tick last_news_;
+
+    Company company_;
+    bool hurries_ = false; // everybody has read that the running turn will pass
+    bool stands_still_ = false;
 
     std::string message_;
     std::vector<std::string> log_;

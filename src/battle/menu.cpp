@@ -23,8 +23,8 @@ BattleMenu::Answer refuse(std::string why) { return {.sound = CANCEL, .line = st
 
 } // namespace
 
-BattleMenu::BattleMenu(const Fighters& fighters, std::string actor_id, bool with_items)
-    : fighters_(fighters), actor_id_(std::move(actor_id)), with_items_(with_items) {
+BattleMenu::BattleMenu(const Fighters& fighters, std::string actor_id)
+    : fighters_(fighters), actor_id_(std::move(actor_id)) {
     open(Page::actions);
 }
 
@@ -96,7 +96,7 @@ BattleMenu::Answer BattleMenu::open(Page list) {
             entries_.push_back(fmt::format("{} ({} MP)", ability->name(), ability->facts().cost));
         }
     }
-    if (list == Page::items && with_items_) {
+    if (list == Page::items) {
         const auto& stacks = actor().player()->inventory.stacks;
         for (const auto& [item, quantity] : stacks) {
             if (const std::string why = out_of_place_in_battle(item); !why.empty()) {

@@ -27,8 +27,8 @@ public:
         bool flees = false;
     };
 
-    // The actor is among the fighters for as long as the menu is. Nobody reaches into another one's bag.
-    BattleMenu(const Fighters& fighters, std::string actor_id, bool with_items);
+    // The actor is among the fighters for as long as the menu is.
+    BattleMenu(const Fighters& fighters, std::string actor_id);
 
     Answer press(MenuKey key);
 
@@ -53,7 +53,6 @@ private:
 
     const Fighters& fighters_;
     std::string actor_id_;
-    bool with_items_;
 
     Page list_ = Page::actions;
     std::vector<std::string> entries_;

@@ -147,6 +147,7 @@ void BattleView::draw(Canvas& canvas) const {
                       .backdrop = show.backdrop,
                       .arrow = stock_->arrow,
                       .shadows = show.shadows,
+                      .now = *show.now,
                       .ms = milliseconds_of(show.now->time_since_epoch()),
                       .shows_arrows = (*show.now - show.battle->began()) / BLINK % 2 == 0};
     for (const auto stage : STAGES) guarded("[BATTLE][DRAW][WARN]", [&] { stage(frame); });

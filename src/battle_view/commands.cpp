@@ -47,6 +47,10 @@ void draw_list(const Frame& frame, const BattleMenu& choices) {
     draw_soft_panel(canvas, panel, PanelStyle::commands);
     const Clip clip(canvas, panel.inset(2));
     canvas.outlined_text(font, TITLES[std::size_t(choices.page())], panel.at() + Point{12, 8}, TITLE);
+    if (const auto left = frame.battle.last_seconds(frame.now)) {
+        canvas.outlined_text(font, fmt::format("{} s", left->count()), {panel.right() - 12, panel.y + 8}, menu::WARN,
+                             Align::right);
+    }
     canvas.fill({panel.x + 10, panel.y + HEAD, panel.w - 19, 1}, RULE);
 
     Rect row{panel.x, panel.y + HEAD, panel.w, menu_step(frame)};

@@ -31,8 +31,9 @@ struct Frame {
     EffectSheets& effects;
     const Image &backdrop, &arrow; // the arrow points left
     double shadows;                // their strength
-    std::int64_t ms;               // the tick
-    bool shows_arrows;             // they blink
+    Tick now;
+    std::int64_t ms;   // the same
+    bool shows_arrows; // they blink
 
     // Swings between 0 and 1, once in 2 pi times so many milliseconds.
     double pulse(double slowness, double phase = 0) const {

@@ -6,6 +6,7 @@
 #include "base/text.h"
 #include "battle/balance.h"
 #include "battle_view/frame.h"
+#include "model/patience.h"
 #include "ui/glass.h"
 
 namespace qm::battle_view {
@@ -14,6 +15,7 @@ namespace {
 constexpr int HEADER_H = 34, GAP_BELOW_HEADER = 6, FOOTER = 30, MARGIN = 14, INDENT = 22;
 constexpr Rgb YELLOW{255, 255, 0}, GREY{200, 200, 200};
 constexpr std::string_view TITLE = "VICTORY", FOOT = "PRESS ANY KEY";
+constexpr auto LAST_SECONDS = 10s;
 constexpr std::size_t MOST_LOOT_LINES = 60; // more would lie below any screen
 
 struct Line {
@@ -52,6 +54,13 @@ Lines loot_of(const Recap& recap) {
         lines.push_back({fmt::format("- {}", short_name(item.name, "Unknown")), item.get_color()});
     }
     return lines;
+}
+
+// In company it closes by itself, and says so in time.
+std::string foot_of(const Recap& recap, Tick now) {
+    const auto left = recap.shown + LONGEST_RECAP - now;
+    if (recap.shares.size() == 1 || left > LAST_SECONDS || left <= 0s) return std::string(FOOT);
+    return fmt::format("{} ({})", FOOT, std::chrono::ceil<std::chrono::seconds>(left).count());
 }
 
 // Writes down the panel, row under row.
@@ -101,7 +110,8 @@ void draw_recap(const Frame& frame) {
     column.write(sums, MARGIN);
     column.section(6, "PARTY REWARDS:", shares);
     if (!loot.empty()) column.section(8, "LOOT:", loot);
-    canvas.outlined_text(frame.panel_font, FOOT, {panel.centre().x, panel.bottom() - 26}, GREY, Align::centre);
+    canvas.outlined_text(frame.panel_font, foot_of(*recap, frame.now), {panel.centre().x, panel.bottom() - 26}, GREY,
+                         Align::centre);
 }
 
 } // namespace qm::battle_view

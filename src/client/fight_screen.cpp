@@ -1,5 +1,7 @@
 #include "client/fight_screen.h"
 
+#include <fmt/format.h>
+
 #include "app/client_context.h"
 #include "base/log.h"
 #include "battle/balance.h"
@@ -22,6 +24,9 @@ constexpr std::pair<Key, MenuKey> KEYS[] = {
     {Key::right, MenuKey::right},   {Key('d'), MenuKey::right},
 };
 // clang-format on
+
+// A key that was meant for the map, or pressed while others acted, chooses nothing in the menu that has just opened.
+constexpr auto NEW_MENU = 300ms;
 
 MenuKey meaning_of(Key key) {
     for (const auto& [known, meaning] : KEYS) {
@@ -65,6 +70,7 @@ void FightScreen::handle(const Event& event) {
     const bool swallowed = keys_.swallows(event);
     keys_.watch(event);
     if (!battle_ || swallowed || pressed(event) == Key::none) return;
+    if (battle_->menu() && play_.now() - menu_since_ < NEW_MENU) return;
     // A held key walks through a list, and neither decides anything nor closes the recap.
     const MenuKey key = meaning_of(event.key);
     const bool walks = battle_->menu() && key != MenuKey::confirm && key != MenuKey::back;
@@ -96,10 +102,22 @@ void FightScreen::fight_begins(std::shared_ptr<Battle> battle) {
     begins_();
 }
 
+void FightScreen::turn_begins(const std::string& actor_id) {
+    keys_.latch();
+    menu_since_ = std::max(play_.now(), battle_->began() + balance::TRANSITION);
+    view_.turn_begins(actor_id);
+}
+
 void FightScreen::fight_ends(FightEnd how) {
     if (how == FightEnd::flight) play_.show_party_message(battle_->message());
+    if (how == FightEnd::victory && play_.net.follows()) say_who_reads_on();
     if (how == FightEnd::victory) play_.context.audio.stop_bgm(); // its jingle belongs to the recap
     if (how != FightEnd::defeat) close();
+}
+
+void FightScreen::say_who_reads_on() const {
+    const Player& leader = *play_.net.party().leader();
+    if (leader.in_combat) play_.show_party_message(fmt::format("Waiting for {}, who still reads.", leader.name));
 }
 
 void FightScreen::sounds(std::string_view name) {

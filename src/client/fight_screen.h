@@ -38,10 +38,11 @@ public:
 private:
     void fight_begins(std::shared_ptr<Battle> battle) override;
     void fight_ends(FightEnd how) override;
-    void turn_begins(const std::string& actor_id) override { view_.turn_begins(actor_id); }
+    void turn_begins(const std::string& actor_id) override;
     void action_begins(const ActionSight& sight) override { view_.action_begins(sight); }
     void pops_up(const Popup& popup) override { view_.pops_up(popup); }
     void sounds(std::string_view name) override;
+    void say_who_reads_on() const;
     void close();
 
     Play& play_;
@@ -50,6 +51,7 @@ private:
     BattleView view_;
     std::optional<BattleIntro> intro_; // is shown in place of the view while it lasts
     KeyLatch keys_;
+    Tick menu_since_; // the last one opened no earlier
 };
 
 } // namespace qm

@@ -122,6 +122,7 @@ constexpr std::array PACKET_ROUTES{
     PacketRoute{"victory_dismiss", handle_victory_dismiss, FOR_FALLEN_FIGHTERS, TURN},
     PacketRoute{"battle_end", handle_battle_end, FOR_FALLEN_FIGHTERS, TURN},
     PacketRoute{"battle_flee", handle_battle_flee, FOR_FALLEN_FIGHTERS, TURN},
+    PacketRoute{"battle_leave", handle_battle_leave, FOR_FALLEN_FIGHTERS, TURN},
 
     PacketRoute{"boss_cooldown_request", handle_boss_cooldown_request, FOR_FALLEN_FIGHTERS},
     PacketRoute{"boss_cooldown_set", handle_boss_cooldown_request, FOR_FALLEN_FIGHTERS},

@@ -6,6 +6,7 @@
 #include "base/log.h"
 #include "base/text.h"
 #include "server/dispatch.h"
+#include "server/handlers/fight/endings.h"
 #include "server/handlers/fight/turns.h"
 #include "server/handlers/login.h"
 #include "server/handlers/player_list.h"
@@ -171,6 +172,7 @@ void Reception::update(Moment now) {
         next_second_ = now.tick + std::chrono::seconds(1);
         server_.outbox.close_stuck(now.tick);
         guarded("[SERVER][RESOLVE][WATCHDOG][WARN]", [&] { watch_turns(server_, now.tick); });
+        guarded("[SERVER][BATTLE][WATCHDOG][WARN]", [&] { watch_endings(server_, now); });
     }
     if (now.tick >= next_five_seconds_) {
         next_five_seconds_ = now.tick + std::chrono::seconds(5);

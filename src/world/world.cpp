@@ -140,7 +140,10 @@ void World::steer(Player& player, Walker& walker, std::optional<Direction> held,
     }
     // Who follows a leader is led by the server.
     const bool follows = parts_.net.follows();
-    if (held && follows) explain_standing("follower role -> server drives, ignoring local input");
+    if (held && follows) {
+        explain_standing("follower role -> server drives, ignoring local input");
+        tell_who_leads();
+    }
     if (held && steps_.is_frozen(now_)) explain_standing("teleport freeze active -> DROP input");
     if (follows || parts_.net.in_fight() || !parts_.net.steers_himself()) held.reset();
 
@@ -159,6 +162,14 @@ void World::explain_standing(std::string_view reason) {
     if (now_ < next_explanation_) return;
     next_explanation_ = now_ + 250ms;
     log_line("[MOVE][GATE] {}", reason);
+}
+
+// Once: to whom nobody says it, his keys seem dead.
+void World::tell_who_leads() {
+    const Player& leader = *parts_.net.party().leader();
+    if (std::exchange(known_leader_, leader.id) == leader.id) return;
+    parts_.net.panels().status_message =
+        fmt::format("{} leads, and you walk along. To walk alone, leave the party in the menu.", leader.name);
 }
 
 // What the tile does to the player who has just come to it.
@@ -336,7 +347,8 @@ void World::fight_won() {
 }
 
 void World::fight_ended(FightEnd how) {
-    now_ = parts_.net.now(); // the map has stood still, and goes on from there
+    now_ = parts_.net.now();                            // the map has stood still, and goes on from there
+    if (how == FightEnd::flight) known_leader_.clear(); // who has left a fight alone wonders again
     // Only the swings of those who worked meanwhile are long over.
     for (auto& [id, figure] : crowd_.figures()) figure.walker.end_work();
     if (encounters_) encounters_->fight_ended(how);

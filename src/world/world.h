@@ -134,6 +134,7 @@ private:
     void refresh_collision() { collision_.refresh(map_, doors_, people_); }
     void steer(Player& player, Walker& walker, std::optional<Direction> held, Milliseconds passed);
     void explain_standing(std::string_view reason);
+    void tell_who_leads();
     void step_on(Tile tile, Player& player, Walker& walker);
     void set_door(Tile tile, bool open);
     void close_door_behind();
@@ -142,6 +143,7 @@ private:
     const bool in_play_;
     Tile watched_;
     Tick now_, next_explanation_{};
+    std::string known_leader_; // the player has been told that he follows him
     bool updated_ = false;
 
     WorldSounds sounds_;

@@ -9,6 +9,7 @@
 #include "battle/balance.h"
 #include "model/item_catalogue.h"
 #include "model/job_class.h"
+#include "model/patience.h"
 #include "net/network_client.h"
 #include "server/table.h"
 #include "tools/sparring.h"
@@ -194,21 +195,55 @@ TEST_F(Fights, WhenCerberusHowlsSomebodyComesAndNobodyGetsAway) {
     EXPECT_EQ(battle.recap()->gold.total, ring.monster("Cerberus").gold + ring.monster("Wolf").gold / 2);
 }
 
-TEST_F(Fights, TheLeaderChoosesForASilentFriendButNotFromHisBag) {
-    Champion &ann = ring.join("Ann"), &ben = ring.join("Ben", knowing("Mage", {"Frost Needle"}));
+TEST_F(Fights, TheTurnOfASilentOnePassesWhereOthersWaitForHim) {
+    Champion &ann = ring.join("Ann"), &ben = ring.join("Ben");
     ring.join_party(ann, ben);
+    ring.fight(ann, {dummy()});
+    for (Champion* silent : {&ann, &ben}) {
+        const Champion& other = silent == &ann ? ben : ann;
+        ASSERT_TRUE(ring.pass_until([&] { return silent->may_choose(); }, 5s));
+        ring.pass(balance::SILENT_MEMBER - 1s);
+        EXPECT_TRUE(silent->may_choose() && silent->battle()->last_seconds(ring.now()));
+        EXPECT_EQ(other.battle()->message(), "Waiting for " + silent->name() + "...");
+        ring.pass(1200ms);
+        EXPECT_FALSE(silent->may_choose());
+        EXPECT_THAT(other.battle()->message_log(), Contains(silent->name() + " loses the turn."));
+    }
+    // Who is away for long is passed over sooner, until he is back.
+    for (Champion* silent : {&ann, &ben, &ann}) {
+        ASSERT_TRUE(ring.pass_until([&] { return silent->may_choose(); }, 5s));
+        ring.pass(balance::AWAY_MEMBER + 200ms);
+        EXPECT_FALSE(silent->may_choose());
+    }
+    ASSERT_TRUE(ring.pass_until([&] { return ben.may_choose(); }, 5s));
+    ben.press(MenuKey::other);
+    ring.pass(balance::SILENT_MEMBER - 1s);
+    EXPECT_TRUE(ben.may_choose());
+
+    Champion& cid = ring.join("Cid");
+    ring.fight(cid, {dummy()});
+    ring.pass(1min);
+    EXPECT_TRUE(cid.may_choose()) << "he is alone, and has all the time there is";
+}
+
+TEST_F(Fights, WhoseLeaderHangsReadsHowToLeaveAndTheLeaderFightsOn) {
+    Champion &ann = ring.join("Ann"), &ben = ring.join("Ben"), &cid = ring.join("Cid");
+    for (Champion* follower : {&ben, &cid}) ring.join_party(ann, *follower);
     const Battle& battle = ring.fight(ann, {dummy()});
-    ann.choose({"Attack"});
-    ring.pass_until([&] { return ben.may_choose(); });
-    ring.pass(balance::SILENT_MEMBER - 200ms);
-    EXPECT_FALSE(ann.may_choose());
-    ann.choose({"Item"});
-    EXPECT_EQ(battle.message(), "No usable items.");
-    ann.press(MenuKey::back);
-    ann.choose({"Magic", "Frost Needle"});
-    ring.pass(200ms);
-    EXPECT_FALSE(ben.may_choose());
-    EXPECT_THAT(ben.battle()->message(), HasSubstr("Ben uses Frost Needle"));
+    ann.line.cut_until(ring.now() + STANDSTILL + 5s);
+    ben.press(MenuKey::back);
+    ring.pass(STANDSTILL - 1s);
+    EXPECT_THAT(ben.battle()->message(), testing::Not(HasSubstr("leave")));
+    ben.press(MenuKey::back);
+    ring.pass(2s);
+    EXPECT_THAT(ben.battle()->message(), HasSubstr("Ann doesn't answer. Press Escape or Back to leave"));
+    ben.press(MenuKey::back);
+    ring.let_lines_settle();
+    EXPECT_FALSE(ben.battle() || ben.me().in_combat);
+    EXPECT_EQ(battle.fighters().members().size(), 2u);
+    EXPECT_EQ(cid.battle()->fighters().members().size(), 2u);
+    attack_until([&] { return cid.may_choose(); });
+    EXPECT_THAT(cid.battle()->message_log(), Contains("Ben has left the fight."));
 }
 
 TEST_F(Fights, AFallenLeaderRefereesOnAndAPhoenixDownBringsHimBack) {
@@ -238,14 +273,13 @@ TEST_F(Fights, LevelsAreCelebratedWhenTheRecapHasBeenSeen) {
     ring.pass(1s);
     ASSERT_TRUE(ann.battle());
     ann.press(MenuKey::other);
-
-    // Ben hears of the victory and its end in one moment.
     ring.pass_until([&] { return ben.battle()->recap(); });
     EXPECT_FALSE(ann.battle());
     EXPECT_GT(ben.me().level, 10);
-    ring.pass(600ms);
-    EXPECT_TRUE(ben.battle() && celebrations == 0);
-    ring.pass(200ms);
+    ring.pass(1s);
+    EXPECT_TRUE(ben.battle() && celebrations == 0) << "he reads as long as he likes";
+    ben.press(MenuKey::other);
+    ring.pass(100ms);
     EXPECT_FALSE(ben.battle());
     EXPECT_EQ(celebrations, ben.me().level - 10); // that of level 10 waits for the class
     EXPECT_TRUE(ben.me().class_selecting);
@@ -258,7 +292,7 @@ TEST_F(Fights, AFollowerFightsWithAllThatHisLevelsGaveHim) {
     const Battle& battle = ring.fight(ann, {treasure(3 * exp_to_next_level_for(12))});
     attack_until([&] { return battle.recap(); });
     ring.pass(1s);
-    ann.press(MenuKey::other);
+    for (Champion* one : {&ann, &ben}) one->press(MenuKey::other);
     ring.pass(1s);
     const std::int64_t most = ben.me().max_hp;
     ASSERT_GT(most, compute_max_hp_mp(ben.me().level, "Warrior").hp);
@@ -290,6 +324,8 @@ TEST_F(Fights, WhateverALeaderSaysHisFollowerIsFreeWhenHeHasGone) {
             fought += ben.net().in_fight();
             ring.drop(ann);
             ring.pass(1s);
+            ben.press(MenuKey::other); // what he has won he may read
+            ring.pass(100ms);
             EXPECT_FALSE(ben.net().in_fight() || ben.record().flag("in_combat")) << battle_id;
         }
     }

@@ -59,7 +59,7 @@ TEST_F(Menu, KeysLeadToAChoiceOrToTheReasonAgainstIt) {
                                                           {"vvv!v!!v!", "Phoenix Down Ben x0"},
                                                           {"vvv!^!", "That can't be used now."},
                                                           {"x^!", "flees"}}) {
-        BattleMenu menu(fighters, "Ann", true);
+        BattleMenu menu(fighters, "Ann");
         const auto [sound, line, choice, flees] = type(menu, keys);
         EXPECT_EQ(choice  ? fmt::format("{} {} x{}", choice->label(), choice->target_id, choice->boost)
                   : flees ? "flees"
@@ -71,13 +71,14 @@ TEST_F(Menu, KeysLeadToAChoiceOrToTheReasonAgainstIt) {
 }
 
 TEST_F(Menu, ListsHoldWhatCanBeUsed) {
-    BattleMenu own(fighters, "Ann", true), leaders(fighters, "Ann", false);
+    BattleMenu own(fighters, "Ann");
     type(own, "vv!");
     EXPECT_EQ(own.entries(), std::vector<std::string>{"Shadow Step (15 MP)"});
     type(own, "xv!");
     EXPECT_EQ(join(own.entries(), ", "), "Potion x2, Phoenix Down, Skill Respec Tome");
-    EXPECT_EQ(type(leaders, "vvv!").line, "No usable items.");
-    EXPECT_FALSE(type(leaders, "v!!").choice);
+    ann->inventory = {};
+    BattleMenu empty(fighters, "Ann");
+    EXPECT_EQ(type(empty, "vvv!").line, "No usable items.");
 }
 
 TEST_F(Menu, EveryAbilityOfTheCatalogueCanBeChosenAndDoesSomething) {
@@ -94,7 +95,7 @@ TEST_F(Menu, EveryAbilityOfTheCatalogueCanBeChosenAndDoesSomething) {
         const AbilityPtr ability = create_workup_ability(spec.name, 1, spec.section);
         actor->magic = actor->skills = {};
         (ability->is_spell() ? actor->magic : actor->skills).push_back(ability);
-        BattleMenu menu(fighters, "Ann", true);
+        BattleMenu menu(fighters, "Ann");
         std::optional<Choice> choice = type(menu, ability->is_spell() ? "v!!" : "vv!!").choice;
         if (!choice) choice = type(menu, "!").choice;
         ASSERT_EQ(choice.has_value(), !spec.passive) << spec.name;

@@ -12,6 +12,7 @@
 #include "battle/balance.h"
 #include "characters/class_choice.h"
 #include "characters/snapshot.h"
+#include "model/patience.h"
 #include "net/network_client.h"
 #include "server/handlers/sky.h"
 #include "server/table.h"
@@ -23,7 +24,7 @@ namespace {
 using std::chrono::milliseconds;
 
 constexpr int FIGHTS_AN_EVENING = 10;
-constexpr milliseconds LONGEST_THOUGHT = 1s, STALL = 9s;
+constexpr milliseconds LONGEST_THOUGHT = 1s, STALL = 9s, HANG = 1min;
 
 struct Broken : std::runtime_error {
     using std::runtime_error::runtime_error;
@@ -145,9 +146,8 @@ private:
         for (const Monster& enemy : enemies) note("met", enemy.name);
         demand(leader()->net().start_encounter(enemies, reserves), "the leader can't start a fight");
 
-        mute_ = names_.size() > 1 && random_.chance(0.12) ? one_of(names_, random_) : "";
-        if (mute_ == leader_) mute_.clear();
-        if (!mute_.empty()) note("never chooses", mute_);
+        absent_ = names_.size() > 1 && random_.chance(0.12) ? one_of(names_, random_) : "";
+        if (!absent_.empty()) note(absent_ == leader_ ? "leader is absent" : "follower is absent", absent_);
         mishaps_.clear();
         while (random_.chance(0.45)) mishaps_.push_back(ring_.now() + milliseconds(random_.whole(0, 20'000)));
         disturbed_ = !mishaps_.empty();
@@ -163,6 +163,7 @@ private:
 
     void play_frame() {
         ring_.pass(Sparring::FRAME);
+        count_standing();
         for (Champion* one : ring_.champions()) play(*one);
         if (news_ && ring_.lines_are_quiet()) compare_screens();
         demand_progress();
@@ -170,12 +171,17 @@ private:
     }
 
     void play(Champion& one) {
-        if (!one.battle() || one.name() == mute_ || (!one.may_choose() && !one.battle()->recap())) return;
+        if (!one.battle() || is_absent(one)) return;
+        if (one.battle()->may_be_left()) return one.press(MenuKey::back);
+        if (!one.may_choose() && !one.battle()->recap()) return;
         const auto thought = milliseconds(random_.whole(0, LONGEST_THOUGHT.count()));
         if (ring_.now() < thinks_until_.try_emplace(one.name(), ring_.now() + thought).first->second) return;
         one.battle()->recap() ? one.press(MenuKey::other) : one.choose_at_random(random_);
         if (!one.may_choose() && !one.battle()->recap()) thinks_until_.erase(one.name());
     }
+
+    // Who is left alone comes back: nothing else would move his fight.
+    bool is_absent(Champion& one) const { return one.name() == absent_ && one.net().party().members().size() > 1; }
 
     void have_mishap() {
         if (ring_.champions().empty()) return;
@@ -199,26 +205,40 @@ private:
             case 3:
                 note("new season", "");
                 return update_weather(server(), ring_.table().now + ++seasons_ * milliseconds(4h));
+            case 4:
+                note(role + "hangs", victim.name());
+                return cut(victim, HANG);
             default:
                 note(role + "stalls", victim.name());
-                victim.line.cut_until(ring_.now() + STALL);
+                cut(victim, STALL);
         }
     }
 
-    // No turn takes longer than its own waits, and the ways of its packets.
+    void cut(Champion& victim, milliseconds time) {
+        victim.line.cut_until(std::max(victim.line.silent_until(), ring_.now() + time));
+    }
+
+    // No turn takes longer than its own waits, and the ways of its packets. And whoever is there himself is held up by
+    // nobody.
     void demand_progress() {
         const Fight* fight = server().fights.of(leader_);
-        const Champion* actor = fight ? champion(fight->actor()) : nullptr;
+        Champion* actor = fight ? champion(fight->actor()) : nullptr;
+        const milliseconds ways = pause_ + 6 * 600ms + balance::TRANSITION;
         Tick since = last_progress_;
-        for (const Champion* one : ring_.champions()) {
-            if (!fight || one == leader() || one == actor) since = std::max(since, one->line.silent_until());
+        for (Champion* one : ring_.champions()) {
+            const Tick there_since = std::max(last_progress_, one->line.silent_until());
+            if (!fight || one == leader()) since = std::max(since, there_since);
+            if (one->battle() && !is_absent(*one) && ring_.now() - there_since > STANDSTILL + ways)
+                throw Broken(one->name() + " is held");
         }
-        milliseconds waits = pause_ + 6 * 600ms + balance::TRANSITION;
+        milliseconds waits = ways;
         if (!fight || fight->won()) {
-            waits += LONGEST_THOUGHT + balance::SHORTEST_RECAP;
+            waits += LONGEST_RECAP + 1s;
+        } else if (!actor) {
+            waits += balance::ENEMY_ACTION_DELAY;
         } else {
-            waits += !actor ? balance::ENEMY_ACTION_DELAY
-                            : LONGEST_THOUGHT + (actor->name() == mute_ ? balance::SILENT_MEMBER : 0ms);
+            const bool silent = is_absent(*actor) || actor->line.silent_until() >= last_progress_;
+            waits += silent ? balance::SILENT_MEMBER : LONGEST_THOUGHT;
         }
         if (ring_.now() - since > waits)
             throw Broken("the fight stands still at " + (fight ? fight->actor() : "its end"));
@@ -251,14 +271,17 @@ private:
         for (Champion* one : ring_.champions()) {
             accounts_.emplace(one->name(), Account(one->me(), one->record()));
             one->on_down = [this, one](const json::object& packet) { book(one->name(), packet); };
-            one->on_up = [this](const json::object& packet) {
-                const Fight* fight = server().fights.of(leader_);
-                if (packet.at("type") != "battle_victory" || !fight || fight->won()) return;
-                standing_ = std::ranges::count_if(fight->members(),
-                                                  [&](auto& name) { return champion(name)->record().hp() > 0; });
-                if (standing_ == 0) standing_ = std::ssize(fight->members());
-            };
+            one->on_up = [this](const json::object&) { count_standing(); };
         }
+    }
+
+    // The next packet, or the next second, may win the fight.
+    void count_standing() {
+        const Fight* fight = server().fights.of(leader_);
+        if (!fight || fight->won()) return;
+        standing_ =
+            std::ranges::count_if(fight->members(), [&](auto& name) { return champion(name)->record().hp() > 0; });
+        if (standing_ == 0) standing_ = std::ssize(fight->members());
     }
 
     void book(const std::string& name, const json::object& packet) {
@@ -337,7 +360,7 @@ private:
     int seasons_ = 0;
 
     // Of the running fight.
-    std::string leader_, mute_;
+    std::string leader_, absent_;
     std::vector<Tick> mishaps_;
     bool disturbed_ = false, news_ = false;
     Tick began_, last_progress_;

@@ -68,7 +68,14 @@ TEST_F(FightOnScreen, ItTakesTheScreenAndTheKeysAndGivesThemBack) {
     ground.pass(700ms);
     ben.photograph("fight_recap");
     ben.press(Key::space);
-    EXPECT_TRUE(ben.shows("PRESS ANY KEY"));
+    ben.frame();
+    EXPECT_FALSE(ben.sees_fight());
+    EXPECT_TRUE(ben.shows("Waiting for Ann, who still reads.") && ann.shows("PRESS ANY KEY"));
+    ben.photograph("fight_waits_for_leader");
+    ben.key_down(Key::down);
+    ground.pass(300ms);
+    EXPECT_TRUE(ben.shows("Ann leads, and you walk along."));
+    ben.key_up(Key::down);
     ann.press(Key('q'));
     ground.pass(300ms);
     EXPECT_FALSE(ann.shows("E1") || ben.shows("E1"));
@@ -78,6 +85,66 @@ TEST_F(FightOnScreen, ItTakesTheScreenAndTheKeysAndGivesThemBack) {
     ASSERT_TRUE(ann.net().start_encounter({slime(1)}, {}));
     give(ann, Event::Kind::quit);
     EXPECT_TRUE(ann.has_left());
+}
+
+TEST_F(FightOnScreen, FriendsReadForWhomTheyWaitAndHowToGoOnWithoutHim) {
+    Guest &ann = ground.join("Ann"), &ben = ground.join("Ben"), &cid = ground.join("Cid");
+    for (Guest* follower : {&ben, &cid}) ann.lead(*follower);
+    ASSERT_TRUE(ann.net().start_encounter({slime(5000)}, {}));
+    ground.pass(12s);
+    EXPECT_TRUE(ann.shows("Your turn! Choose soon, or it passes.") && ann.shows("9 s"));
+    EXPECT_TRUE(ben.shows("Waiting for Ann..."));
+    ann.photograph("fight_hurries");
+    ben.photograph("fight_waits");
+    ground.pass(10s);
+    EXPECT_TRUE(ben.shows("Your turn!") || cid.shows("Your turn!"));
+
+    ann.hears_nothing_for(1min);
+    ground.pass(35s);
+    EXPECT_TRUE(ben.shows("Ann doesn't answer. Press Escape or Back to leave the fight."));
+    ben.photograph("fight_stands_still");
+    ben.press(Key::escape);
+    ground.pass(100ms);
+    EXPECT_FALSE(ben.sees_fight());
+    EXPECT_TRUE(ben.shows("You have left the fight.") && cid.shows("Ben has left the fight."));
+    ben.photograph("fight_left");
+    cid.photograph("fight_goes_on");
+}
+
+TEST_F(FightOnScreen, WhoReadsLongerThanHisLeaderCatchesUpWithHim) {
+    Guest &ann = ground.join("Ann"), &ben = ground.join("Ben");
+    ann.lead(ben);
+    ASSERT_TRUE(ann.net().start_encounter({slime(1)}, {}));
+    fight_until(ann, [&] { return ann.shows("PRESS ANY KEY"); });
+    ground.pass(700ms);
+    ann.press(Key::space);
+    const Tile before = tile_of(ann.me());
+    ann.key_down(Key::down);
+    ground.pass(2s);
+    ann.key_up(Key::down);
+    ground.pass(500ms);
+    ASSERT_NE(tile_of(ann.me()), before);
+    EXPECT_TRUE(ben.shows("PRESS ANY KEY"));
+    ground.pass(9s);
+    EXPECT_TRUE(ben.shows("PRESS ANY KEY ("));
+    ben.photograph("fight_recap_closes_soon");
+    ben.press(Key::space);
+    ground.pass(500ms);
+    EXPECT_FALSE(ben.sees_fight());
+    EXPECT_EQ(tile_of(ben.me()), tile_of(ann.me()));
+    EXPECT_EQ(ben.record().at("y"), ben.me().y);
+}
+
+TEST_F(FightOnScreen, AKeyThatWasMeantForTheMapChoosesNothing) {
+    Guest& ann = ground.join("Ann");
+    ASSERT_TRUE(ann.net().start_encounter({slime(50)}, {}));
+    ground.pass(420ms);
+    for (const Key key : {Key::down, Key::enter}) ann.press(key);
+    EXPECT_EQ(ann.net().battle()->menu()->cursor(), 0u);
+    EXPECT_EQ(ann.net().battle()->state(), BattleState::menu);
+    ground.pass(300ms);
+    ann.press(Key::down);
+    EXPECT_EQ(ann.net().battle()->menu()->cursor(), 1u);
 }
 
 TEST_F(FightOnScreen, ItsBeginningAnswersNoQuestion) {

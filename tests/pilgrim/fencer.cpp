@@ -8,7 +8,8 @@ namespace qm {
 namespace {
 
 constexpr Key NO_MEANING = Key::f5; // elsewhere
-constexpr auto READS_RECAP = 1500ms, THINKS = 300ms;
+// A new menu is deaf for a moment.
+constexpr auto READS_RECAP = 1500ms, THINKS = 700ms;
 
 const BattleMenu* menu_of(Body& body) {
     const Battle* battle = body.net().battle();

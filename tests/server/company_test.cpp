@@ -74,7 +74,8 @@ public:
                 return name + " can't get out of a past fight";
             if (!fight) continue;
             if (fight->member_named(name).empty()) return name + " is in a fight that doesn't know him";
-            if (!fight->won() && !record.flag("in_combat")) return name + " fights and may walk";
+            if (fight->won()) continue; // each reads his recap for himself
+            if (!record.flag("in_combat")) return name + " fights and may walk";
             const std::string leader = party.empty() ? name : party.front();
             if (leader != fight->leader()) return name + " fights for another party";
         }

@@ -84,6 +84,7 @@ inline constexpr const char* PACKETS[] = {
     R"({"type":"victory_dismiss"})",
     R"({"type":"battle_end","defeat":true})",
     R"({"type":"battle_flee"})",
+    R"({"type":"battle_leave"})",
     R"({"type":"boss_cooldown_request"})",
     R"({"type":"boss_cooldown_set","key":"cave:king:1:2","expire_ms":1440000900000})",
     R"({"type":"level_up_fx","map":"cave","x":1,"y":2,"level":3})",

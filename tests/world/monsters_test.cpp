@@ -212,6 +212,24 @@ TEST(MapMonsters, WaitAfterAFlightAndStayAwayAfterAVictory) {
     EXPECT_EQ(wilds.monsters().size(), 1u);
 }
 
+TEST(MapMonsters, LetAPartyReadItsRecapsToTheEnd) {
+    for (const bool reads_for_ever : {false, true}) {
+        SCOPED_TRACE(reads_for_ever);
+        Wilds wilds(ROAD, {2, 0});
+        const PlayerPtr bob = wilds.add_player("Bob", "wilds", {2, 0});
+        wilds.net.roster().add(bob);
+        wilds.hear(R"({"type":"party_update","leader":"Ann","members":["Ann","Bob"],"party_epoch":1})");
+        wilds.begin_fight(json::array{json::object{{"id", "enemy_1"}, {"name", "Slime"}, {"hp", 5}}});
+        bob->in_combat = true;
+        wilds.win();
+        ASSERT_FALSE(wilds.net.in_fight());
+        EXPECT_TRUE(wilds.fight_within(reads_for_ever ? 19s : 5s).empty());
+        bob->in_combat = reads_for_ever;
+        if (!reads_for_ever) EXPECT_TRUE(wilds.fight_within(1150ms).empty()) << "then he has the usual moment";
+        EXPECT_FALSE(wilds.fight_within(4s).empty());
+    }
+}
+
 TEST(MapMonsters, AreBeatenAlsoInAFightWhoseStartWasAnsweredLate) {
     for (const bool boss : {false, true}) {
         Wilds wilds = boss ? Wilds({".K..."}, {1, 0}) : Wilds(ROAD, {2, 0});

@@ -40,14 +40,14 @@ bool go_to(const Incoming& in, const Place& place) {
 }
 
 // What every end has. After a defeat his hit points are the server's, and nothing is reported before they have come.
-void leave_fight(const Incoming& in, FightEnd how, const std::optional<Place>& place) {
+void leave_fight(const Incoming& in, FightEnd how, const std::optional<Place>& place, std::string why = {}) {
     FightPicture over = std::exchange(in.picture.fight, {});
     // The next fight may be on its way.
     in.picture.fight = {.reserves = std::move(over.reserves),
                         .announced = std::move(over.announced),
                         .last_id = over.last_id,
                         .awaits_revival = how == FightEnd::defeat};
-    over.battle->end(how);
+    over.battle->end(how, std::move(why));
     log_line("[BATTLE][END] {}", over.last_id);
 
     Player& player = *in.picture.roster.local();
@@ -64,6 +64,15 @@ void leave_fight(const Incoming& in, FightEnd how, const std::optional<Place>& p
     for (json::object& packet : over.pending_levelup_fx) in.link.celebrate_level_up(player, std::move(packet));
 }
 
+// Who has fallen or dropped out hasn't fled.
+std::string farewell(const Incoming& in, const Battle& battle) {
+    const std::string id = text_or(in.packet, "player_id", "");
+    if (!bool_or(in.packet, "has_left", false)) return "The party has fled!";
+    if (in.picture.roster.is_local(id)) return "You have left the fight.";
+    const Fighter* who = battle.fighters().find(id);
+    return fmt::format("{} has left, and so the fight is over.", who ? (*who)->name : "Its leader");
+}
+
 void dismiss(const Incoming& in, Dismissal how) {
     if (in.picture.fight.dismissal == Dismissal::none) in.picture.fight.dismissal = how;
     update_fight(in);
@@ -73,6 +82,9 @@ void dismiss(const Incoming& in, Dismissal how) {
 
 void handle_battle_victory(const Incoming& in) {
     Battle* battle = battle_meant(in, "[VICTORY][STALE]");
+    // The server waits until he has closed his recap, also when he sees none.
+    if (!in.picture.fight.battle)
+        in.send({{"type", "victory_dismiss"}, {"battle_id", text_or(in.packet, "battle_id", "")}});
     if (!battle) return;
     if (battle->recap()) return log_line("[VICTORY][DEDUP] already applied to battle_id={}", battle->id());
     Player& player = *in.picture.roster.local();
@@ -135,7 +147,12 @@ void handle_battle_flee(const Incoming& in) {
     const Place place{MapId(text_or(in.packet, "map", anchor.map)),
                       {int_or(in.packet, "x", anchor.x), int_or(in.packet, "y", anchor.y)}};
     log_line("[FLEE][NET] {} has fled, to {} ({},{})", anchor.name, place.map.text(), place.tile.x, place.tile.y);
-    leave_fight(in, FightEnd::flight, place);
+    leave_fight(in, FightEnd::flight, place, farewell(in, *battle));
+}
+
+void handle_battle_member_left(const Incoming& in) {
+    if (Battle* battle = battle_meant(in, "[SYNC][LEFT]")) battle->take_leave(text_or(in.packet, "player_id", ""));
+    update_fight(in);
 }
 
 } // namespace qm

@@ -38,6 +38,7 @@ void handle_battle_victory(const Incoming& in);
 void handle_victory_dismiss(const Incoming& in);
 void handle_battle_end(const Incoming& in);
 void handle_battle_flee(const Incoming& in);
+void handle_battle_member_left(const Incoming& in);
 
 // The running fight, unless the packet names another one. The log then says so, under these tags.
 Battle* battle_meant(const Incoming& in, std::string_view tags);

@@ -62,6 +62,7 @@ constexpr std::array ROUTES{
     Route{"battle_end", handle_battle_end},
     Route{"broadcast_battle_flee", handle_battle_flee},
     Route{"battle_flee", handle_battle_flee},
+    Route{"battle_member_left", handle_battle_member_left},
 
     Route{"quest_list", handle_quest_list},
     Route{"quest_state", handle_quest_state},

@@ -30,6 +30,27 @@ std::string spelled(const Ids& ids, std::string_view id) {
 std::string Fight::member_named(std::string_view id) const { return spelled(members_, id); }
 std::string Fight::enemy_named(std::string_view id) const { return spelled(enemies_, id); }
 
+bool Fight::is_decided() const {
+    return !enemies_.empty() &&
+           std::none_of(order_.begin(), order_.end(), [this](const std::string& id) { return has(enemies_, id); });
+}
+
+void Fight::note_opponents(const json::array& enemies) {
+    constexpr std::size_t MOST = 50;
+    for (const json::value& entry : enemies) {
+        const json::object* enemy = entry.if_object();
+        if (!enemy || opponents.size() >= MOST) continue;
+        json::object& noted = opponents.emplace_back(json::object()).get_object();
+        for (const char* key : {"id", "name", "monster"}) {
+            if (const std::string text = text_or(*enemy, key, ""); !text.empty()) noted[key] = text;
+        }
+        for (const char* key : {"exp", "gold", "tier"}) {
+            if (const json::value* value = find(*enemy, key)) noted[key] = as_int(*value).value_or(0);
+        }
+        noted["is_reinforcement"] = bool_or(*enemy, "is_reinforcement", false);
+    }
+}
+
 void Fight::line_up(std::vector<Entrant> members, std::vector<Entrant> enemies) {
     enemies_.clear();
     std::vector<Entrant> all = std::move(members);

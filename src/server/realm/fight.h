@@ -25,7 +25,7 @@ public:
     };
     using Stands = std::function<bool(const std::string& member)>;
 
-    // The first member leads, and does so to the end.
+    // The first member leads, and does so until it is won.
     Fight(std::string id, std::vector<std::string> members) : id_(std::move(id)), members_(std::move(members)) {}
 
     const std::string& id() const { return id_; }
@@ -42,16 +42,23 @@ public:
         Tick time{};
     };
     Beginning began_at;
+    // Everybody who came as an enemy: what a victory has to know of him. At most as many as one side can have.
+    json::array opponents;
+    void note_opponents(const json::array& enemies);
 
     const std::vector<std::string>& order() const { return order_; }
     // Whose turn it is; empty when nobody is left.
     std::string actor() const { return order_.empty() ? std::string() : order_[active_]; }
+    // Nobody is left to beat, whether its leader has said so or not.
+    bool is_decided() const;
+    // When something happened in it, and not only a turn that was passed over for want of an outcome.
+    Tick moved_at{};
 
     // A new order of these living members and enemies: the leader, then the fastest. The first one's turn begins.
     void line_up(std::vector<Entrant> members, std::vector<Entrant> enemies);
     // The one way to the next turn. The `dropped` enemies leave the order; a member is in it exactly while he stands.
     void move_on(const std::vector<std::string>& dropped, const Stands& stands);
-    // Takes a follower out. Says whether it was his turn, which has then moved on.
+    // Takes somebody out: the leader only when it is won. Says whether it was his turn, which has then moved on.
     bool remove(const std::string& member, const Stands& stands);
 
     // What is forgotten when the turn moves on.

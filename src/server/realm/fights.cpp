@@ -18,9 +18,9 @@ bool Fights::is_fighting(const std::string& player) const {
     return fight && !fight->won();
 }
 
-bool Fights::remove(Fight& fight, const std::string& follower, const Fight::Stands& stands) {
-    fight_of_.erase(follower);
-    return fight.remove(follower, stands);
+bool Fights::remove(Fight& fight, const std::string& member, const Fight::Stands& stands) {
+    fight_of_.erase(member);
+    return fight.remove(member, stands);
 }
 
 void Fights::end(Fight& fight) {
@@ -48,12 +48,20 @@ Fight* Fights::next_to_announce(Tick now) {
 }
 
 std::vector<Fight*> Fights::waiting_since(Tick time) const {
-    std::vector<Fight*> waiting;
-    for (const auto& [player, fight] : fight_of_) {
+    std::vector<Fight*> waiting = all();
+    std::erase_if(waiting, [time](const Fight* fight) {
         const std::optional<Tick>& chosen = fight->turn.chosen_at;
-        if (chosen && *chosen <= time && player == fight->leader()) waiting.push_back(fight.get());
-    }
+        return !chosen || *chosen > time;
+    });
     return waiting;
+}
+
+std::vector<Fight*> Fights::all() const {
+    std::vector<Fight*> all;
+    for (const auto& [player, fight] : fight_of_) {
+        if (player == fight->leader()) all.push_back(fight.get());
+    }
+    return all;
 }
 
 } // namespace qm

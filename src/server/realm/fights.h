@@ -24,8 +24,8 @@ public:
     Fight* of(const std::string& player) const;
     // Whether his hit points are a fight's business: from its start until it is won or over.
     bool is_fighting(const std::string& player) const;
-    // As `Fight::remove`.
-    bool remove(Fight& fight, const std::string& follower, const Fight::Stands& stands);
+    // As `Fight::remove`. Somebody else stays.
+    bool remove(Fight& fight, const std::string& member, const Fight::Stands& stands);
     void end(Fight& fight);
 
     // The running turn is announced at this time, unless it is over by then.
@@ -35,6 +35,7 @@ public:
 
     // Those in which somebody has chosen at this time or earlier, and still waits for the outcome.
     std::vector<Fight*> waiting_since(Tick time) const;
+    std::vector<Fight*> all() const;
     bool empty() const { return fight_of_.empty(); }
 
 private:

@@ -1,8 +1,11 @@
 #include "world/monsters/encounters.h"
 
+#include <algorithm>
+
 #include "base/log.h"
 #include "figures/sheet_store.h"
 #include "model/boss_cooldown.h"
+#include "model/patience.h"
 #include "net/network_client.h"
 
 namespace qm {
@@ -37,11 +40,20 @@ std::vector<const Boss*> Encounters::bosses() const {
 
 // ---- Into a fight ---------------------------------------------------------------------------------------------------
 
-bool Encounters::may_meet() const { return !net_.in_fight() && !net_.follows(); }
+bool Encounters::may_meet() const { return !net_.in_fight() && !net_.follows() && !friends_read(); }
+
+// A new fight would take the recap away from those who still look at it.
+bool Encounters::friends_read() const {
+    if (!won_ || net_.now() - *won_ >= LONGEST_RECAP) return false;
+    const auto& party = net_.party().members();
+    return std::any_of(party.begin(), party.end(),
+                       [&](const PlayerPtr& one) { return one->in_combat && !net_.roster().is_local(one->id); });
+}
 
 void Encounters::update(const Player& player, Milliseconds passed, Tick now) {
     const Tile tile = tile_of(player);
-    if (knows_bosses_ && std::exchange(just_came_, false)) meet_boss(tile);
+    if (friends_read()) monsters_.fight_is_over(now);
+    if (knows_bosses_ && !friends_read() && std::exchange(just_came_, false)) meet_boss(tile);
 
     if (!net_.mirror().encounters_enabled()) return monsters_.remove_all();
     monsters_.seed(tile, now);
@@ -53,6 +65,7 @@ void Encounters::update(const Player& player, Milliseconds passed, Tick now) {
 }
 
 void Encounters::step_on(Tile tile) {
+    if (friends_read()) just_came_ = true; // he may stand there yet when they are ready
     if (knows_bosses_ && attention == Attention::free) meet_boss(tile);
 }
 
@@ -120,6 +133,7 @@ void Encounters::fight_ended(FightEnd how) {
     if (how != FightEnd::never_began) forget_foe();
     // Who comes out of a fight on a boss's tile has not just come to him.
     just_came_ = false;
+    won_ = how == FightEnd::victory ? std::optional(net_.now()) : std::nullopt;
 }
 
 } // namespace qm

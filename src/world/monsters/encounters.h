@@ -1,5 +1,6 @@
 #pragma once
 
+#include <optional>
 #include <string>
 
 #include "battle/fight_end.h"
@@ -39,6 +40,7 @@ public:
 private:
     std::int64_t wall_ms() const;
     bool may_meet() const;
+    bool friends_read() const;
     void meet(const MapMonster& monster, Tick now);
     void meet_boss(Tile tile);
     bool start_fight(const std::vector<Monster>& enemies);
@@ -52,6 +54,7 @@ private:
 
     bool knows_bosses_ = false; // the server has said which are away
     bool just_came_ = false;    // to this map, and he may stand on a boss
+    std::optional<Tick> won_;   // the last fight, when he closed its recap
     std::string fought_boss_;   // by his key, on the client that began the fight
 };
 

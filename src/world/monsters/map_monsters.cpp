@@ -128,8 +128,8 @@ void MapMonsters::touched_one_is_beaten(Tick now) {
 
 // Counted from here, for the recap of a victory may have been looked at for long.
 void MapMonsters::fight_is_over(Tick now) {
-    if (!touched_) return;
     no_touch_until_ = std::max(no_touch_until_, now + AFTER_A_FIGHT);
+    if (!touched_) return;
     for (MapMonster& monster : touched_->range->monsters) {
         if (monster.home() == touched_->home) monster.freeze(now + AFTER_A_FIGHT);
     }

@@ -36,6 +36,7 @@ public:
     // A fight with him begins, and one of the two others follows. Without this they do nothing.
     void touch(const MapMonster& monster, Tick now);
     void touched_one_is_beaten(Tick now);
+    // He has a moment to get away, whomever he has fought.
     void fight_is_over(Tick now);
     void forget_touched() { touched_.reset(); }
 

@@ -1,6 +1,7 @@
 // However a fight ends, everybody gets what is his once, and stands on the map again.
 #include "characters/stored_bag.h"
 #include "model/boss_cooldown.h"
+#include "model/patience.h"
 #include "server/handlers/fight_table.h"
 #include "server/realm/loot.h"
 
@@ -41,12 +42,75 @@ TEST(FightEndings, AVictoryIsSharedOnce) {
     // The fallen report their share, too.
     t.cid.writes(R"({"type":"player_update","data":{"progress_only":true,"hp":1,"exp":99}})");
     EXPECT_EQ(t.cid.record().whole("exp"), 99);
+}
 
-    t.ann.says({{"type", "victory_dismiss"}});
-    EXPECT_TRUE(t.ann.heard("victory_dismiss").empty());
-    EXPECT_EQ(t.bob.last("victory_dismiss").at("battle_id"), "b_1");
-    EXPECT_EQ(t.ann.last("battle_end").at("defeat"), false);
-    for (Seat* seat : {&t.ann, &t.bob, &t.cid}) expect_free(t, *seat);
+TEST(FightEndings, EverybodyClosesHisOwnRecapAndAnAbsentOneHoldsNobody) {
+    FightTable t;
+    t.win();
+    for (Seat* seat : {&t.ann, &t.bob}) {
+        seat->says({{"type", "victory_dismiss"}});
+        expect_free(t, *seat);
+        EXPECT_EQ(seat->last("battle_end").at("battle_id"), "b_1");
+    }
+    t.pass(LONGEST_RECAP - 1s);
+    EXPECT_TRUE(t.cid.heard("battle_end").empty() && t.cid.record().flag("in_combat"));
+    t.pass(2s);
+    EXPECT_EQ(t.cid.last("battle_end").at("defeat"), false);
+    expect_free(t, t.cid);
+
+    t.ann.says(t.start_packet("b_2"));
+    t.win();
+    t.ann.leaves();
+    EXPECT_TRUE(t.bob.record().flag("in_combat")) << "he reads on";
+    t.bob.says({{"type", "victory_dismiss"}});
+    expect_free(t, t.bob);
+
+    t.dan.says({{"type", "battle_start"}, {"battle_id", "b_3"}, {"enemies", t.enemies()}});
+    t.dan.says({{"type", "battle_victory"}, {"final_enemies", t.enemies()}});
+    t.pass(LONGEST_RECAP + 10s);
+    EXPECT_TRUE(t.dan.record().flag("in_combat")) << "nobody waits for him";
+}
+
+TEST(FightEndings, ASilentLeaderTakesNoVictoryAway) {
+    for (const bool leaves : {false, true}) {
+        SCOPED_TRACE(leaves);
+        FightTable t;
+        t.turn("Ann", R"("target_id":"slime","target_hp":0)");
+        t.turn("wolf", R"("target_id":"Cid","damage":99)");
+        t.turn("Bob", R"("target_id":"wolf","target_hp":0)");
+        leaves ? t.ann.leaves() : t.pass(7s);
+        const json::object victory = t.bob.last("broadcast_battle_victory");
+        EXPECT_EQ(victory.at("exp"), 101);
+        EXPECT_EQ(victory.at("gold"), 13);
+        EXPECT_EQ(t.cid.record().whole("kills"), 2);
+        EXPECT_TRUE(t.bob.heard("broadcast_battle_flee").empty());
+        if (leaves) continue;
+        t.win();
+        EXPECT_EQ(t.bob.last("broadcast_battle_victory"), victory) << "her own word comes late";
+        EXPECT_EQ(t.cid.record().whole("kills"), 2);
+    }
+}
+
+TEST(FightEndings, WhereNothingMovesEachFollowerMayGoAndTheOthersGoOn) {
+    FightTable t;
+    t.turn("Ann");
+    t.pass(STANDSTILL - 2s);
+    t.bob.says({{"type", "battle_leave"}});
+    EXPECT_TRUE(t.bob.record().flag("in_combat"));
+    t.pass(2s);
+    t.ann.says({{"type", "battle_leave"}});
+    t.bob.says({{"type", "battle_leave"}});
+    EXPECT_EQ(t.bob.last("broadcast_battle_flee").at("has_left"), true);
+    expect_free(t, t.bob);
+    for (Seat* seat : {&t.ann, &t.cid}) {
+        EXPECT_EQ(seat->last("battle_member_left").at("player_id"), "Bob");
+        EXPECT_TRUE(seat->record().flag("in_combat"));
+    }
+    EXPECT_EQ(t.order(t.cid), "Ann [wolf] Cid slime");
+    EXPECT_TRUE(t.server->parties.together("Ann", "Bob"));
+    t.win();
+    EXPECT_TRUE(t.bob.heard("broadcast_battle_victory").empty());
+    EXPECT_EQ(t.cid.heard("broadcast_battle_victory").size(), 1u);
 }
 
 TEST(FightEndings, WhoGoesBeforeHeCouldReportHisShareHasItAllTheSame) {
@@ -162,12 +226,6 @@ TEST(FightEndings, WithoutItsLeaderAFightEndsAsAFlightToHim) {
         }
         EXPECT_TRUE(t.server->fights.empty());
     }
-
-    FightTable t;
-    t.win();
-    t.ann.leaves();
-    EXPECT_EQ(t.bob.last("battle_end").at("defeat"), false) << "once it is won, as his dismissal";
-    expect_free(t, t.bob);
 }
 
 TEST(FightEndings, AFollowerGoesAloneAndNobodyComes) {

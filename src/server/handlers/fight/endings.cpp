@@ -2,8 +2,10 @@
 
 #include "base/log.h"
 #include "base/text.h"
+#include "model/patience.h"
 #include "server/handlers/fight/packets.h"
 #include "server/handlers/fight/turns.h"
+#include "server/handlers/fight/victory.h"
 #include "server/handlers/request.h"
 #include "server/handlers/revive.h"
 
@@ -15,39 +17,41 @@ void release(GameServer& server, PlayerRecord& player, Moment now) {
     server.put_in_order(player, now);
 }
 
-json::object flight(const std::string& who_fled, const PlayerRecord& to) {
+// Not everybody who goes has fled.
+enum class Departure { flight, leave };
+
+json::object flight(const std::string& who, Departure how, const PlayerRecord& to) {
     return {{"type", "broadcast_battle_flee"},
-            {"player_id", who_fled},
+            {"player_id", who},
+            {"has_left", how == Departure::leave},
             {"leader_id", to.name()},
             {"map", to.map()},
             {"x", to.x()},
             {"y", to.y()}};
 }
 
-void flee(GameServer& server, Fight& fight, const std::string& who_fled, Moment now) {
+void flee(GameServer& server, Fight& fight, const std::string& who, Departure how, Moment now) {
     if (const PlayerRecord* leader = server.players.find(fight.leader())) {
-        tell_members(server, fight, flight(who_fled, *leader));
+        tell_members(server, fight, flight(who, how, *leader));
     }
     close_fight(server, fight, now);
 }
 
-void dismiss(GameServer& server, Fight& fight, Moment now) {
-    log_line("[SERVER] {} dismissed victory screen — finalizing battle for party {}.", fight.leader(),
-             join(fight.members(), ","));
-    tell_members(server, fight, {{"type", "victory_dismiss"}, {"leader_id", fight.leader()}, {"battle_id", fight.id()}},
-                 fight.leader());
-    for (const std::string& member : fight.members()) {
-        if (PlayerRecord* player = server.players.find(member)) player->set("finished_battle", true);
-    }
-    tell_members(server, fight, {{"type", "battle_end"}, {"defeat", false}, {"battle_id", fight.id()}});
-    close_fight(server, fight, now);
+// The others read on. The fight is gone with the last of them.
+void close_recap(GameServer& server, Fight& fight, const std::string& member, Moment now) {
+    log_line("[SERVER] {} closes the recap of {}", member, fight.id());
+    server.outbox.send_to(member, json::object{{"type", "battle_end"}, {"defeat", false}, {"battle_id", fight.id()}});
+    if (PlayerRecord* player = server.players.find(member)) player->set("finished_battle", true);
+    if (fight.members().size() == 1) return close_fight(server, fight, now);
+    go_on_without(server, fight, member);
+    if (PlayerRecord* player = server.players.find(member)) release(server, *player, now);
 }
 
 } // namespace
 
 void handle_victory_dismiss(const Request& request) {
-    Fight* fight = led_fight(request);
-    if (fight && fight->won()) dismiss(request.server, *fight, request.now);
+    Fight* fight = own_fight(request);
+    if (fight && fight->won()) close_recap(request.server, *fight, request.id(), request.now);
 }
 
 void handle_battle_end(const Request& request) {
@@ -76,19 +80,47 @@ void handle_battle_end(const Request& request) {
 
 void handle_battle_flee(const Request& request) {
     Fight* fight = own_fight(request);
-    if (fight && !fight->won()) flee(request.server, *fight, request.id(), request.now);
+    if (fight && !fight->won()) flee(request.server, *fight, request.id(), Departure::flight, request.now);
+}
+
+void handle_battle_leave(const Request& request) {
+    const Fight* fight = own_fight(request);
+    if (!fight || fight->won() || fight->leader() == request.id()) return;
+    if (request.now.tick - fight->moved_at < STANDSTILL) {
+        return log_line("[SERVER][BATTLE][IGNORE] {} can't leave {}, which goes on", request.id(), fight->id());
+    }
+    leave_fight(request.server, request.id(), request.now);
 }
 
 void leave_fight(GameServer& server, const std::string& player, Moment now) {
     Fight* fight = server.fights.of(player);
     if (!fight) return;
-    if (fight->leader() == player) {
-        return fight->won() ? dismiss(server, *fight, now) : flee(server, *fight, player, now);
-    }
+    const bool leads = fight->leader() == player;
+    if (leads && !fight->won() && fight->is_decided()) win_fight(server, *fight, fight->opponents, now);
+    if (fight->won()) return close_recap(server, *fight, player, now);
+    if (leads) return flee(server, *fight, player, Departure::leave, now);
+
+    tell_members(server, *fight, {{"type", "battle_member_left"}, {"player_id", player}, {"battle_id", fight->id()}},
+                 player);
     go_on_without(server, *fight, player);
     if (PlayerRecord* record = server.players.find(player)) {
         release(server, *record, now);
-        server.outbox.send_to(player, flight(player, *record));
+        server.outbox.send_to(player, flight(player, Departure::leave, *record));
+    }
+}
+
+void watch_endings(GameServer& server, Moment now) {
+    // Its leader says it at once, and again and again.
+    constexpr auto LEADERS_WORD = std::chrono::seconds(5);
+    for (Fight* fight : server.fights.all()) {
+        const auto stands_since = now.tick - fight->moved_at;
+        if (!fight->won() && fight->is_decided() && stands_since >= LEADERS_WORD) {
+            log_line("[SERVER][VICTORY] {} is won, and its leader {} is silent", fight->id(), fight->leader());
+            win_fight(server, *fight, fight->opponents, now);
+        } else if (fight->won() && fight->victories.size() > 1 && stands_since >= LONGEST_RECAP) {
+            const std::vector<std::string> readers = fight->members();
+            for (const std::string& reader : readers) close_recap(server, *fight, reader, now);
+        }
     }
 }
 

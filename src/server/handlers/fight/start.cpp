@@ -130,8 +130,9 @@ json::array enrol_members(const Request& request, const Fight& fight) {
 // ---- The order ------------------------------------------------------------------------------------------------------
 
 // `full_order` holds what is told beside it.
-void line_up(GameServer& server, Fight& fight, Entrants enemies, json::object full_order) {
+void line_up(GameServer& server, Fight& fight, Entrants enemies, json::object full_order, Tick now) {
     fight.line_up(living_members(server, fight), std::move(enemies));
+    fight.moved_at = now;
     for (const char* key : {"turn_queue", "entries"}) full_order[key] = json::value_from(fight.order());
     for (const char* key : {"party", "party_ids"}) full_order[key] = json::value_from(fight.members());
     full_order["leader_id"] = fight.leader();
@@ -166,7 +167,8 @@ void handle_battle_start(const Request& request) {
     const Names party = led_party(request);
     if (party.empty()) return;
     std::string id = read_battle_id(request);
-    Entrants enemies = living_enemies(read_enemies(request, {"enemies"}, party));
+    const json::array opponents = read_enemies(request, {"enemies"}, party);
+    Entrants enemies = living_enemies(opponents);
     if (enemies.empty()) {
         return log_line("[SERVER][BATTLE_START][DROP] empty enemy roster from pid={0} leader={0}", request.id());
     }
@@ -174,11 +176,14 @@ void handle_battle_start(const Request& request) {
         if (earlier->id() == id) return;
         close_fight(server, *earlier, request.now);
     }
+    // Who still reads the recap of the last one, or has stayed in another.
+    for (const std::string& member : party) leave_fight(server, member, request.now);
 
     Fight& fight = server.fights.begin(std::move(id), party);
+    fight.note_opponents(opponents);
     fight.began_at = {request.player.map(), {request.player.x(), request.player.y()}, request.now.tick};
     line_up(server, fight, std::move(enemies),
-            {{"type", "battle_turn_queue"}, {"party_members", enrol_members(request, fight)}});
+            {{"type", "battle_turn_queue"}, {"party_members", enrol_members(request, fight)}}, request.now.tick);
     log_line("[SERVER] battle_start leader-first queue={} party={}", join(fight.order(), ","), join(party, ","));
 }
 
@@ -197,7 +202,8 @@ void handle_battle_reinforce(const Request& request) {
                   {"leader_id", fight->leader()},
                   {"battle_id", fight->id()}},
                  request.id());
-    line_up(request.server, *fight, living_enemies(all), {{"type", "battle_turn_queue"}});
+    fight->note_opponents(newcomers);
+    line_up(request.server, *fight, living_enemies(all), {{"type", "battle_turn_queue"}}, request.now.tick);
 }
 
 } // namespace qm

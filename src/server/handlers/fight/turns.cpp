@@ -105,6 +105,7 @@ void resolve_as_chosen(const Request& request, const Choice& choice) {
     std::vector<std::string> dropped = dropped_enemies(fight, choice.action, {});
     if (int_or(choice.action, "target_hp", 1) <= 0) dropped.push_back(fight.enemy_named(target));
     fight.move_on(dropped, who_stands(request.server));
+    fight.moved_at = request.now.tick;
     fight.turn.order_goes_ahead = false;
     announce_after_pause(request.server, fight, request.now.tick);
 }
@@ -150,6 +151,7 @@ void hand_turn_on(GameServer& server, Fight& fight, const std::vector<std::strin
                   Tick now) {
     const std::vector<std::string> before = fight.order();
     fight.move_on(dropped, who_stands(server));
+    fight.moved_at = now;
     if (fight.order().size() < before.size()) {
         log_line("[SERVER][TURNQ] pruned dead actors: {} -> {}", join(before, ","), join(fight.order(), ","));
     }
@@ -157,8 +159,8 @@ void hand_turn_on(GameServer& server, Fight& fight, const std::vector<std::strin
     announce_after_pause(server, fight, now);
 }
 
-void go_on_without(GameServer& server, Fight& fight, const std::string& follower) {
-    const bool his_turn = server.fights.remove(fight, follower, who_stands(server));
+void go_on_without(GameServer& server, Fight& fight, const std::string& member) {
+    const bool his_turn = server.fights.remove(fight, member, who_stands(server));
     if (fight.won()) return;
     if (his_turn) return repeat_turn(server, fight);
     tell_order(server, fight);

@@ -23,8 +23,8 @@ void repeat_turn(GameServer& server, Fight& fight, std::string_view flag = {});
 // The turn moves on at once; its announcement, which carries `details`, waits for the pause.
 void hand_turn_on(GameServer& server, Fight& fight, const std::vector<std::string>& dropped, json::object details,
                   Tick now);
-// A follower is no longer in the fight, and the others go on without him.
-void go_on_without(GameServer& server, Fight& fight, const std::string& follower);
+// Somebody is no longer in the fight, and the others go on without him.
+void go_on_without(GameServer& server, Fight& fight, const std::string& member);
 
 // Names the next actor wherever the pause is over.
 void announce_turns(GameServer& server, Tick now);

@@ -16,10 +16,6 @@
 namespace qm {
 namespace {
 
-const json::array& reported_enemies(const Request& request) {
-    return enemy_list(request.packet, {"final_enemies", "enemies"});
-}
-
 // An enemy as the leader names him, and his row of the monster table.
 struct Beaten {
     const json::object& enemy;
@@ -34,15 +30,15 @@ std::string name_of(const json::object& enemy) {
 }
 
 // Whom no table knows, nobody has beaten.
-std::vector<Beaten> read_beaten(const Request& request) {
+std::vector<Beaten> read_beaten(GameServer& server, const Fight& fight, const json::array& enemies, Tick now) {
     std::vector<Beaten> beaten;
-    for (const json::value& entry : reported_enemies(request)) {
+    for (const json::value& entry : enemies) {
         const json::object* enemy = entry.if_object();
         const std::string name = enemy ? name_of(*enemy) : "";
-        if (const Bounty* bounty = request.server.monsters.find(name, request.now.tick)) {
+        if (const Bounty* bounty = server.monsters.find(name, now)) {
             beaten.push_back({*enemy, bounty});
         } else {
-            log_line("[SERVER][VICTORY][WARN] {} has beaten '{}', which is no monster", request.id(), name);
+            log_line("[SERVER][VICTORY][WARN] {} has beaten '{}', which is no monster", fight.leader(), name);
         }
     }
     return beaten;
@@ -114,20 +110,18 @@ bool was_fought(const Fight& fight, Tick now) {
 
 // The boss on whose tile the leader stood is gone for everybody. A refused step may have put him back a little, while
 // his client was already in the fight.
-void send_bosses_away(const Request& request, const Fight& fight, const std::vector<Beaten>& beaten) {
+void send_bosses_away(GameServer& server, const Fight& fight, const std::vector<Beaten>& beaten, Moment now) {
     constexpr std::int64_t REACH = 2;
-    GameServer& server = request.server;
-    const Tick now = request.now.tick;
-    if (!was_fought(fight, now)) return;
+    if (!was_fought(fight, now.tick)) return;
     bool is_news = false;
-    for (const auto& [x, y, boss] : server.maps.of(fight.began_at.map, now).bosses()) {
+    for (const auto& [x, y, boss] : server.maps.of(fight.began_at.map, now.tick).bosses()) {
         const Tile stood = fight.began_at.tile;
         if (std::abs(x - stood.x) > REACH || std::abs(y - stood.y) > REACH) continue;
-        const Bounty* bounty = server.monsters.find(boss, now);
+        const Bounty* bounty = server.monsters.find(boss, now.tick);
         if (!bounty || std::ranges::find(beaten, bounty, &Beaten::bounty) == beaten.end()) continue;
-        is_news |= server.boss_cooldowns.send_away(boss_key(MapId(fight.began_at.map), boss, {x, y}), now);
+        is_news |= server.boss_cooldowns.send_away(boss_key(MapId(fight.began_at.map), boss, {x, y}), now.tick);
     }
-    if (is_news) server.outbox.broadcast(server.boss_cooldowns.packet(request.now));
+    if (is_news) server.outbox.broadcast(server.boss_cooldowns.packet(now));
 }
 
 json::object kills_of(const PlayerRecord& player) {
@@ -150,9 +144,8 @@ void keep_until_reported(GameServer& server, const std::string& member, Winnings
     server.unreported_winnings.add(member, std::move(share), ahead.n);
 }
 
-void reward(const Request& request, Fight& fight) {
-    GameServer& server = request.server;
-    const std::vector<Beaten> beaten = read_beaten(request);
+void reward(GameServer& server, Fight& fight, const json::array& enemies, Moment now) {
+    const std::vector<Beaten> beaten = read_beaten(server, fight, enemies, now.tick);
     const Winnings total = add_up(beaten);
     const std::int64_t parts = count_parts(server, fight);
     Tally kinds;
@@ -177,9 +170,10 @@ void reward(const Request& request, Fight& fight) {
     log_line("[SERVER][VICTORY] from={} party={} exp={} gold={}", fight.leader(), join(fight.members(), ","), total.exp,
              total.gold);
 
-    send_bosses_away(request, fight, beaten);
+    send_bosses_away(server, fight, beaten, now);
     fight.turn = {};
-    const json::array enemies = to_json(beaten);
+    fight.moved_at = now.tick;
+    const json::array told = to_json(beaten);
     for (const std::string& member : fight.members()) {
         json::object packet{{"type", "broadcast_battle_victory"},
                             {"leader_id", fight.leader()},
@@ -188,12 +182,12 @@ void reward(const Request& request, Fight& fight) {
                             {"exp_by_member", exp_by_member},
                             {"gold", total.gold},
                             {"loot", loot_by_member.at(member)},
-                            {"enemies", enemies}};
+                            {"enemies", told}};
         if (PlayerRecord* player = server.players.find(member)) {
             count_kills(*player, kinds);
             if (!kinds.empty()) {
                 guarded("[QUEST][SERVER][ERR] credit/persist failed:",
-                        [&] { credit_kills(server, *player, kinds, request.now); });
+                        [&] { credit_kills(server, *player, kinds, now); });
             }
             if (json::object kills = kills_of(*player); !kills.empty()) packet["monster_kills"] = std::move(kills);
         }
@@ -202,7 +196,18 @@ void reward(const Request& request, Fight& fight) {
     }
 }
 
+void tell_victory(GameServer& server, const Fight& fight) {
+    for (const std::string& member : fight.members()) {
+        server.outbox.send_to(member, EncodedPacket(fight.victories.at(member), false));
+    }
+}
+
 } // namespace
+
+void win_fight(GameServer& server, Fight& fight, const json::array& enemies, Moment now) {
+    reward(server, fight, enemies, now);
+    tell_victory(server, fight);
+}
 
 void handle_battle_victory(const Request& request) {
     Fight* fight = led_fight(request);
@@ -210,12 +215,9 @@ void handle_battle_victory(const Request& request) {
     if (fight->won()) {
         log_line("[SERVER][VICTORY][DEDUP] duplicate submit for leader={} -> replaying cached payloads when available",
                  request.id());
-    } else {
-        reward(request, *fight);
+        return tell_victory(request.server, *fight);
     }
-    for (const std::string& member : fight->members()) {
-        request.server.outbox.send_to(member, EncodedPacket(fight->victories.at(member), false));
-    }
+    win_fight(request.server, *fight, enemy_list(request.packet, {"final_enemies", "enemies"}), request.now);
 }
 
 } // namespace qm

@@ -2,10 +2,18 @@
 // realm/winnings.h; kills and quests are counted here.
 #pragma once
 
+#include "base/json.h"
+#include "server/common/moment.h"
+
 namespace qm {
 
+class Fight;
+class GameServer;
 struct Request;
 
 void handle_battle_victory(const Request& request);
+
+// Pays everybody his share for these enemies, and opens the recaps.
+void win_fight(GameServer& server, Fight& fight, const json::array& enemies, Moment now);
 
 } // namespace qm
