@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "base/text.h"
+#include "characters/hair.h"
 #include "check/world.h"
 #include "model/item_catalogue.h"
 #include "rules/fixed_abilities.h"
@@ -99,8 +100,9 @@ Names named_in_tables(const World& world) {
             if (part_of_word || (!name.empty() && name.back() != '_')) name += part_of_word ? letter : '_';
         }
         names.insert("tiles/menu/" + name + "_icon.png");
-        for (const char* place : {"head", "body", "legs", "weapon", "cape"})
-            names.insert("tiles/player/accessories/" + std::string(place) + '/' + name + ".png");
+        for (const char* place : {"head", "body", "legs", "boots", "gloves", "weapon", "offhand", "cape"})
+            names.insert("tiles/player/accessories/" + std::string(place) + '/' + qm::sprite_token(entry.item->name) +
+                         ".png");
         if (entry.item->type != "equipment" && entry.item->type != "material") effects.insert(name);
     }
     for (const std::string& effect : effects) names.insert("effects/" + effect + ".png");
@@ -111,7 +113,8 @@ Names named_in_tables(const World& world) {
 
 // Of these folders the game makes catalogues: whatever lies there is offered to the players.
 bool is_offered(std::string_view file) {
-    return file.starts_with("tiles/familiars/") || file.starts_with("tiles/player/hair/");
+    return file.starts_with("tiles/familiars/") || file.starts_with("tiles/player/hair/") ||
+           file.starts_with("tiles/player/hair_under_hats/");
 }
 
 } // namespace

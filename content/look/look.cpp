@@ -91,9 +91,10 @@ private:
         std::vector<Canvas> found;
         for (const std::string& hair : names("tiles/player/hair/")) found.push_back(dressed(hair, {legs, shirt}));
         found.push_back(dressed("", {"accessories/legs/legwear_archer_pants", "accessories/body/torso_archer_poncho",
-                                     "accessories/cape/bow_quiver", "accessories/head/hg_archer_hat",
+                                     "accessories/cape/bow_quiver", "hair_under_hats/Female_Hair3",
+                                     "accessories/head/hg_archer_hat",
                                      "accessories/weapon/rhand_archer_bow"}));
-        found.push_back(dressed("", {legs, shirt, "accessories/head/party_hat"}));
+        found.push_back(dressed("", {legs, shirt, "hair/4-Curly-Hair", "accessories/head/party_hat"}));
         for (const std::string& name : names("tiles/player/"))
             if (name.find('/', 13) == name.npos && !name.ends_with("base_gray.png") && name.find("aura") == name.npos)
                 found.push_back(picture(name));

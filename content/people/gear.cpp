@@ -1,6 +1,7 @@
 #include "gear.h"
 
 #include <algorithm>
+#include <optional>
 
 namespace people {
 
@@ -57,6 +58,22 @@ const End DAGGER{{
     ".d4330.",
     "..dc0..",
     "...db..",
+}, {1, 4}};
+
+const End MACE{{
+    "..00..",
+    ".0430.",
+    "0e44d0",
+    "043320",
+    "0d32c0",
+    ".0220.",
+}, {2, 5}, {
+    "..000.",
+    ".0e440",
+    "04433d",
+    "0e3320",
+    ".0d2c0",
+    "..00..",
 }, {1, 4}};
 
 const End SPEAR{{
@@ -177,6 +194,7 @@ Shape shape_of(Gear gear) {
     switch (gear) {
         case Gear::SWORD: return {1, 2, WOOD, STONE, GOLD, SWORD};
         case Gear::DAGGER: return {0, 2, WOOD, STONE, GOLD, DAGGER};
+        case Gear::MACE: return {1, 4, WOOD, STONE, GOLD, MACE};
         case Gear::SPEAR: return {8, 8, WOOD, STONE, ROOF, SPEAR};
         case Gear::STAFF: return {8, 8, WOOD, WATER, GOLD, ORB};
         case Gear::SUN_STAFF: return {8, 9, GOLD, GOLD, GOLD, SUN};
@@ -221,8 +239,9 @@ struct Hold {
     bool far_fist = false;  // held before the body by the far hand, which the drawing of the body hides
 };
 
-void paint_gear(Canvas& cell, Gear gear, Hold hold) {
+void paint_gear(Canvas& cell, Gear gear, const std::optional<Dye>& dye, Hold hold) {
     Shape shape = shape_of(gear);
+    if (dye) shape.main = dye->main, shape.trim = dye->trim;
     auto& [grip, aim, outward, far_fist] = hold;
     if (gear == Gear::ROD && aim.x != 0) aim.y = -1;  // not struck to the ground but held out over the water
     const bool slanted = aim.x != 0 && aim.y != 0;
@@ -301,9 +320,10 @@ Hold hold_of(const Pose& pose, Gear gear) {
     return {hand(pose, '@') + Point{outward < 0 ? -2 : 1, 0}, {0, -1}, outward};
 }
 
-}  // namespace
+// Poses at work name the hands as they are; a walker who is shown mirrored has them the other way round.
+Point left_hand(const Pose& pose) { return hand(pose, pose.turned && pose.aim == Point{} ? '@' : '&'); }
 
-Layer held(Gear gear, const Ramp& skin) {
+Layer in_hand(Gear gear, const std::optional<Dye>& dye, const Ramp& skin) {
     return [=](const Pose& pose) {
         const Hold hold = hold_of(pose, gear);
         const Point grip = hold.grip;
@@ -318,7 +338,7 @@ Layer held(Gear gear, const Ramp& skin) {
                 return letter == 'E' ? GOLD[4] : letter >= 'a' ? GOLD[letter - 'a' - 1] : STONE[letter - '0'];
             });
         } else {
-            paint_gear(cell, gear, hold);
+            paint_gear(cell, gear, dye, hold);
         }
         cell.rect(0, GROUND + 1, CELL, CELL, CLEAR);  // nothing reaches below the soles: shadows start there
         cell = with_hole(cell, paint_body(pose, {{Part::HAND, skin}}));  // fingers close over what they hold
@@ -326,6 +346,29 @@ Layer held(Gear gear, const Ramp& skin) {
             cell.sketch(grip.x - 2, grip.y - 1, {"0000", "0330", "0220", ".00."},
                         [&](char letter) { return skin[letter - '0']; });
         return cell;
+    };
+}
+
+}  // namespace
+
+Layer held(Gear gear, const Ramp& skin) { return in_hand(gear, {}, skin); }
+Layer held(Gear gear, const Dye& dye, const Ramp& skin) { return in_hand(gear, dye, skin); }
+
+Layer on_left_arm(const Views& views, const Dye& dye) {
+    return [=](const Pose& pose) {
+        // In profile the far arm carries it a little ahead of the body, which hides the rest.
+        const bool far = pose.view == View::SIDE && !pose.turned;
+        return paint_views(pose, views, left_hand(pose) + Point{far ? 4 : 0, 0}, dye);
+    };
+}
+
+Layer left_dagger(const Dye& dye) {
+    return [=](const Pose& pose) {
+        Canvas cell(CELL, CELL);
+        const int outward = pose.view == View::BACK ? -1 : 1;
+        paint_gear(cell, Gear::DAGGER, dye, {left_hand(pose), {outward, 1}, outward});
+        cell.rect(0, GROUND + 1, CELL, CELL, CLEAR);
+        return with_hole(cell, paint_body(pose, {{Part::HAND, SKIN}}));
     };
 }
 

@@ -8,6 +8,7 @@ namespace people {
 void write_all(const output::Place& data) {
     const output::Place player = data / "tiles" / "player";
     write_player_layers(player);
+    write_armoury(player / "accessories");
     write_class_figures(player);
     write_auras(player);
     for (const auto& [name, figure] : townspeople())

@@ -2,7 +2,6 @@
 
 #include "gear.h"
 #include "hair.h"
-#include "hats.h"
 #include "wardrobe.h"
 
 namespace people {
@@ -28,84 +27,12 @@ Canvas tintable_skin() {
     return grey;
 }
 
-// Clothes come over the whole body, so they leave out what is in front of them.
-Layer behind_head(const Layer& layer) { return without(layer, head(SKIN, WATER)); }
-
 Layer behind_raised_hand(const Layer& layer) {
     return [=](const Pose& pose) {
         const bool raised = hand(pose, '@').y < neck(pose).y;
         return raised ? without(layer, body(gloves(SKIN)))(pose) : layer(pose);
     };
 }
-
-// The belt belongs to the trousers.
-Wear top(const Ramp& cloth, const Ramp& sleeves) {
-    return {{Part::CHEST, cloth}, {Part::UPPER_ARM, cloth}, {Part::FOREARM, sleeves}};
-}
-
-Figure legwear(const Ramp& cloth, const Ramp& leather) {
-    return {{body(trousers(cloth) | boots(leather) | belt(WOOD)), flat(BUCKLE, {GOLD})}};
-}
-
-// A quiver hangs on the back: hidden from the front but for the feathers.
-const Views QUIVER{
-    {
-        "d.b.c",
-        "ecdbd",
-        "03330",
-    },
-    {
-        "d.b.c....",
-        "ecdbd....",
-        "043320...",
-        ".043320..",
-        ".0443320.",
-        "..0443320",
-        "...044320",
-        "....00000",
-    },
-    {
-        "d.c....",
-        "cdbd...",
-        "04320..",
-        "043320.",
-        ".043320",
-        ".044320",
-        "..00000",
-    },
-    {-2, -1}};
-
-const Views PONCHO{
-    {
-        "...0344443320...",
-        "..034444333320..",
-        ".03444443333220.",
-        "0344434433433220",
-        "0ddd0ddddd0ddcc0",
-        ".000.03433200.0.",
-        "......0dd0......",
-        ".......00.......",
-    },
-    {
-        "...0344443320...",
-        "..034444333320..",
-        ".03444443333220.",
-        "0344434433433220",
-        "0ddd0ddddd0ddcc0",
-        ".000.03433200.0.",
-        "......0dd0......",
-        ".......00.......",
-    },
-    {
-        "...03443320..",
-        "..0344433320.",
-        ".034443333220",
-        ".034434334320",
-        ".0ddd0ddd0cc0",
-        "..00.0dd0.00.",
-        "......00.....",
-    },
-    {-4, 0}};
 
 }  // namespace
 
@@ -127,19 +54,11 @@ void write_player_layers(const path& folder) {
         {"Female_Hair1.png", &BOB},       {"Female_Hair2.png", &LONG},      {"Female_Hair3.png", &PONYTAIL},
         {"Female_Hair4.png", &BRAIDS},    {"Female_Hair5.png", &BUN},
     };
-    for (const auto& [file, style] : STYLES)
-        write_sheet(folder / "hair" / file, {{behind_raised_hand(hair(*style, UNDYED))}});
-
-    // A hat hides the wearer's hair, so it brings some of its own.
-    const path worn = folder / "accessories";
-    write_sheet(worn / "head" / "party_hat.png", {{hair(CURLS, ROSE), on_head(PARTY_HAT, {NIGHT, GOLD})}});
-    write_sheet(worn / "head" / "hg_archer_hat.png",
-                {{under_hat(hair(CROP, WOOD)), on_head(FEATHER_CAP, {GRASS, ROOF})}});
-    write_sheet(worn / "body" / "torso_archer_poncho.png",
-                {{behind_head(body(top(GRASS, WOOD))), behind_head(on_chest(PONCHO, {GRASS, GOLD}))}});
-    write_sheet(worn / "legs" / "legwear_archer_pants.png", legwear(WOOD, PINE));
-    write_sheet(worn / "weapon" / "rhand_archer_bow.png", {{held(Gear::BOW)}});
-    write_sheet(worn / "cape" / "bow_quiver.png", {{on_chest(QUIVER, {WOOD, ROOF})}});
+    for (const auto& [file, style] : STYLES) {
+        const Layer worn = behind_raised_hand(hair(*style, UNDYED));
+        write_sheet(folder / "hair" / file, {{worn}});
+        write_sheet(folder / "hair_under_hats" / file, {{under_hat(worn)}});
+    }
 
     // Tools follow the hands of the three working frames of each direction.
     const std::pair<std::string_view, Gear> TOOLS[] = {

@@ -6,6 +6,7 @@
 namespace people {
 
 void write_player_layers(const output::Place& folder);
+void write_armoury(const output::Place& folder);  // what all gear looks like on whoever wears it
 void write_class_figures(const output::Place& folder);
 void write_auras(const output::Place& folder);
 

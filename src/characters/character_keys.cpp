@@ -76,14 +76,14 @@ std::span<const CharacterKey> character_keys() {
         {"known_enemy_weaknesses", LORE,    "wnu", SAME,   as::weaknesses,  PARTY,   known_weaknesses()},
         {"boss_cooldowns",         LORE,    "wn-", SAME,   as::table,       HIMSELF, json_object(&P::boss_cooldowns)},
 
-        // Strength. `stats` hold what the gear and its sets give. The maxima follow from level and class, the
-        // abilities from the ranks.
+        // Strength. `stats` hold what the gear and its sets give, and the maxima what levels, classes and gear have given.
+        // The abilities follow from the ranks. Whoever receives packets reads the maxima in them himself.
         {"hp",                     VITALS,  "wnu", "50",   as::number,      ALL,     whole(ANY, &P::hp)},
         {"mp",                     VITALS,  "wnu", "30",   as::number,      ALL,     whole(ANY, &P::mp)},
-        {"max_hp",                 VITALS,  "w--", LACKS,  as::number,      ALL,
-            derived([](const P& p) { return p.max_hp; })},
-        {"max_mp",                 VITALS,  "w--", LACKS,  as::number,      ALL,
-            derived([](const P& p) { return p.max_mp; })},
+        {"max_hp",                 VITALS,  "wn-", LACKS,  as::number,      ALL,
+            whole({1, MAX_POINTS}, &P::max_hp)},
+        {"max_mp",                 VITALS,  "wn-", LACKS,  as::number,      ALL,
+            whole({0, MAX_POINTS}, &P::max_mp)},
         {"stats",                  GROWTH,  "wnu", SAME,   as::table,       PARTY,   tally(&P::stats)},
         {"magic",                  MAGIC,   "w--", "[]",   as::list,        PARTY,
             derived([](const P& p) { return abilities(p.magic); })},

@@ -83,19 +83,20 @@ ActionResult adopt_class(Player& player, std::string_view chosen, const Surround
     player.jobclass = jobclass;
     log_line("[CLASS][CHOSEN] {} -> {}", player.name, jobclass);
     const ClassGrowth* growth = class_growth(jobclass);
-    Maxima maxima = compute_max_hp_mp(player.level, jobclass);
+    const Maxima before = own_maxima(player);
+    Maxima grown = before;
     if (!previous.empty()) {
         const std::string told = respec_skill_tree(player).text;
         log_line("[CLASS][RESPEC] {} changed class {} -> {}; {}", player.name, previous, jobclass, told);
         reroll_stats_for_class(player, growth, around.random);
     } else if (growth) {
-        maxima = grow_into_class(player, *growth);
+        grown = grow_into_class(player, *growth);
     }
     // Maxima never fall here, though a Mage's own are lower than those of somebody without a class.
-    const Maxima before{player.max_hp, player.max_mp};
-    player.hp = player.max_hp = std::max(maxima.hp, before.hp);
-    player.mp = player.max_mp = std::max(maxima.mp, before.mp);
-    log_line("[CLASS][MAXCALC] before=({},{}) class=({},{}) -> ({},{})", before.hp, before.mp, maxima.hp, maxima.mp,
+    set_own_maxima(player, {std::max(grown.hp, before.hp), std::max(grown.mp, before.mp)});
+    player.hp = player.max_hp;
+    player.mp = player.max_mp;
+    log_line("[CLASS][MAXCALC] before=({},{}) class=({},{}) -> ({},{})", before.hp, before.mp, grown.hp, grown.mp,
              player.max_hp, player.max_mp);
     if (can_autoset_class_sprite(player.look.sprite_path)) {
         if (std::string sheet = class_sprite_for(jobclass); !sheet.empty()) player.look.sprite_path = std::move(sheet);

@@ -33,16 +33,19 @@ std::optional<Item> take_off(Player& player, GearSlot slot) {
     return item;
 }
 
-void after_gear_change(Player& player) {
+// `own` are his maxima without gear, as they were before the change.
+void after_gear_change(Player& player, Maxima own) {
     recompute_set_bonuses(player);
-    recalculate_max_hp_mp(player);
+    drop_ended_bonuses(player.stats);
+    set_own_maxima(player, own);
 }
 
 // Of the two, a ring prefers the second place and a necklace the first; a third one replaces its like.
-GearSlot accessory_slot(const Gear& gear, const std::string& name) {
+GearSlot accessory_slot(const Gear& gear, const Item& item) {
+    const std::string name = lower(item.name);
     const bool first_free = !gear[GearSlot::accessory1];
     const bool second_free = !gear[GearSlot::accessory2];
-    if (contains_any(name, CAPE_WORDS)) return GearSlot::vanity_cape;
+    if (contains_any(name, CAPE_WORDS) && !counts_when_worn(item)) return GearSlot::vanity_cape;
     if (contains_any(name, {"ring", "band"})) {
         return first_free && !second_free ? GearSlot::accessory1 : GearSlot::accessory2;
     }
@@ -54,11 +57,16 @@ GearSlot accessory_slot(const Gear& gear, const std::string& name) {
 
 } // namespace
 
+bool counts_when_worn(const Item& item) {
+    const Tally bonus = item.stat_bonus();
+    return !item.set_id.empty() || std::any_of(bonus.begin(), bonus.end(), [](const auto& b) { return b.second != 0; });
+}
+
 std::optional<GearSlot> target_slot(const Player& player, const Item& item, const PaperDoll* paper_doll) {
     const std::string wanted = lower(trim(item.slot));
     const std::optional<GearSlot> slot =
-        wanted == "accessory" ? accessory_slot(player.gear, lower(item.name)) : worn_slot_named(wanted);
-    if (!paper_doll || (slot && is_vanity(*slot))) return slot;
+        wanted == "accessory" ? accessory_slot(player.gear, item) : worn_slot_named(wanted);
+    if (!paper_doll || (slot && is_vanity(*slot)) || counts_when_worn(item)) return slot;
     const auto shown = vanity_slot_with_art(player, item, slot ? gear_slot_name(*slot) : wanted, *paper_doll);
     return shown ? shown : slot;
 }
@@ -73,6 +81,7 @@ GearChange equip_item(Player& player, std::size_t index, const PaperDoll* paper_
     const std::optional<GearSlot> slot = target_slot(player, item, paper_doll);
     if (!slot) return {false, fmt::format("{} can't be equipped to {}.", item.name, lower(trim(item.slot)))};
 
+    const Maxima own = own_maxima(player);
     std::vector<std::optional<Item>> displaced{take_off(player, *slot)};
     if (*slot == GearSlot::vanity_weapon) {
         displaced.push_back(take_off(player, GearSlot::weapon));
@@ -89,11 +98,12 @@ GearChange equip_item(Player& player, std::size_t index, const PaperDoll* paper_
         if (back) player.inventory.add(*back);
     }
     if (is_vanity(*slot) && *slot != GearSlot::vanity_weapon) return {true, "Equipped vanity " + item.name + "."};
-    after_gear_change(player);
+    after_gear_change(player, own);
     return {true, fmt::format("Equipped {}{}.", is_vanity(*slot) ? "vanity " : "", item.name)};
 }
 
 GearChange unequip_slot(Player& player, GearSlot slot) {
+    const Maxima own = own_maxima(player);
     const std::optional<Item> item = take_off(player, slot);
     if (!item) return {false, fmt::format("No item equipped in {}.", gear_slot_name(slot))};
     player.inventory.add(*item);
@@ -101,8 +111,26 @@ GearChange unequip_slot(Player& player, GearSlot slot) {
     if (slot == GearSlot::weapon && player.gear[GearSlot::vanity_weapon]) {
         fill_slot(player, slot, player.gear[GearSlot::vanity_weapon]);
     }
-    if (!is_vanity(slot) || slot == GearSlot::vanity_weapon) after_gear_change(player);
+    if (!is_vanity(slot) || slot == GearSlot::vanity_weapon) after_gear_change(player, own);
     return {true, "Unequipped " + item->name + "."};
+}
+
+bool put_shown_gear_to_use(Player& player) {
+    const Maxima own = own_maxima(player);
+    bool any = false;
+    for (std::size_t i = GAMEPLAY_SLOT_COUNT; i < GEAR_SLOT_COUNT; ++i) {
+        const auto shown = static_cast<GearSlot>(i);
+        const std::optional<Item> item = player.gear[shown];
+        // A vanity weapon is in the hand, too, and counts there.
+        if (!item || shown == GearSlot::vanity_weapon || !counts_when_worn(*item)) continue;
+        const std::optional<GearSlot> slot = target_slot(player, *item, nullptr);
+        if (!slot || is_vanity(*slot) || player.gear[*slot]) continue;
+        fill_slot(player, shown, std::nullopt);
+        fill_slot(player, *slot, item);
+        any = true;
+    }
+    if (any) after_gear_change(player, own);
+    return any;
 }
 
 std::optional<GearSlot> worn_slot_named(std::string_view name) {
@@ -179,6 +207,12 @@ Tally gear_bonus(const Gear& gear) {
     }
     for (const auto& [id, bonus] : complete_set_bonuses(gear)) sum.add_all(bonus);
     return sum;
+}
+
+void drop_ended_bonuses(Tally& stats) {
+    for (const auto& [stat, value] : Tally(stats)) {
+        if (value == 0 && !BASE_STATS.has(stat)) stats.erase(stat);
+    }
 }
 
 void recompute_set_bonuses(Player& player) {

@@ -32,12 +32,19 @@ std::optional<GearComparison> compare_gear(const Player& player, const Item& ite
     const GearSlot place = *slot == GearSlot::vanity_weapon ? GearSlot::weapon : *slot;
     const std::optional<Item>& worn = player.gear[place];
 
-    GearComparison comparison{.slot = *slot, .displaced = worn ? worn->name : "", .rows = {}};
+    GearComparison comparison{.slot = *slot, .displaced = worn ? worn->name : "", .broken_sets = {}, .rows = {}};
     for (std::size_t i = 0; i < GAMEPLAY_SLOT_COUNT; ++i) {
         const std::optional<Item>& piece = player.gear[static_cast<GearSlot>(i)];
         if (static_cast<GearSlot>(i) == place || (piece && piece->set_id == item.set_id)) ++comparison.set_pieces;
     }
-    if (!is_vanity(place)) comparison.rows = rows_of(item.stat_bonus(), worn ? worn->stat_bonus() : Tally());
+    if (is_vanity(place)) return comparison;
+    comparison.rows = rows_of(item.stat_bonus(), worn ? worn->stat_bonus() : Tally());
+    Gear then = player.gear;
+    then[place] = item;
+    const auto sets_then = complete_set_bonuses(then);
+    for (const auto& [set, bonus] : complete_set_bonuses(player.gear)) {
+        if (!sets_then.contains(set)) comparison.broken_sets.push_back(set);
+    }
     return comparison;
 }
 

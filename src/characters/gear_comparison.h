@@ -17,8 +17,9 @@ struct GearComparison {
     };
 
     GearSlot slot;
-    std::string displaced;       // the name of what he would take off; empty when nothing
-    std::int64_t set_pieces = 0; // of the item's set, that he would wear then
+    std::string displaced;                // the name of what he would take off; empty when nothing
+    std::int64_t set_pieces = 0;          // of the item's set, that he would wear then
+    std::vector<std::string> broken_sets; // complete now, and no longer then
     // The usual stats first. What whole sets give isn't among it, and a slot that only shows has none.
     std::vector<Row> rows;
 };

@@ -53,9 +53,12 @@ void add_class_bonus(Player& player, const ClassGrowth& growth) {
 ActionResult level_up(Player& player, const Surroundings& around) {
     ++player.level;
     guarantee_abilities(player); // each level earns a skill point
-    const Maxima formula = compute_max_hp_mp(player.level, player.jobclass);
-    player.hp = player.max_hp = std::max({formula.hp, player.max_hp, player.hp});
-    player.mp = player.max_mp = std::max({formula.mp, player.max_mp, player.mp});
+    // Who has more than his maximum keeps it for good.
+    player.max_hp = std::max(player.max_hp, player.hp);
+    player.max_mp = std::max(player.max_mp, player.mp);
+    set_own_maxima(player, own_maxima(player));
+    player.hp = player.max_hp;
+    player.mp = player.max_mp;
     for (const std::string_view stat : {"STR", "INT", "SPD", "LCK"}) player.stats.add(stat, around.random.whole(0, 1));
 
     if (player.level == CLASS_CHOICE_LEVEL && (player.jobclass.empty() || !is_local(player, around))) {
@@ -98,12 +101,28 @@ void clamp_hp_mp(Player& player) {
 }
 
 void recalculate_max_hp_mp(Player& player) {
-    const Maxima maxima = compute_max_hp_mp(player.level, player.jobclass);
+    set_own_maxima(player, {0, 0});
+    log_line("[RECALC] {} level {} ({}) -> max HP: {}, max MP: {}", player.name, player.level,
+             player.jobclass.empty() ? "No Class" : player.jobclass, player.max_hp, player.max_mp);
+}
+
+Maxima own_maxima(const Player& player) { return without_gear({player.max_hp, player.max_mp}, player.stats); }
+
+void set_own_maxima(Player& player, Maxima given) {
+    const Maxima maxima = maxima_at(player.level, player.jobclass, player.stats, given);
     player.max_hp = maxima.hp;
     player.max_mp = maxima.mp;
     clamp_hp_mp(player);
-    log_line("[RECALC] {} level {} ({}) -> max HP: {}, max MP: {}", player.name, player.level,
-             player.jobclass.empty() ? "No Class" : player.jobclass, player.max_hp, player.max_mp);
+}
+
+Maxima without_gear(Maxima maxima, const Tally& stats) { return {maxima.hp - stats["HP"], maxima.mp - stats["MP"]}; }
+
+Maxima maxima_at(std::int64_t level, std::string_view jobclass, const Tally& stats, Maxima given) {
+    const Maxima formula = compute_max_hp_mp(level, jobclass);
+    const Maxima before_class = compute_max_hp_mp(std::min(level, CLASS_CHOICE_LEVEL - 1), "");
+    const std::int64_t hp = std::max({given.hp, formula.hp, before_class.hp}),
+                       mp = std::max({given.mp, formula.mp, before_class.mp});
+    return {bound<std::int64_t>(hp + stats["HP"], 1, MAX_POINTS), bound<std::int64_t>(mp + stats["MP"], 0, MAX_POINTS)};
 }
 
 const ClassGrowth* class_growth(std::string_view jobclass) {

@@ -7,13 +7,15 @@
 
 #include "characters/player.h"
 #include "characters/surroundings.h"
+#include "model/job_class.h"
 
 namespace qm {
 
 // No character comes near them. They keep sums within a whole number, and loops short, when a record or packet claims
 // nonsense.
 inline constexpr std::int64_t MAX_LEVEL = 1'000'000;
-inline constexpr std::int64_t MAX_EXP = 1'000'000'000; // within one level, and for one gain
+inline constexpr std::int64_t MAX_EXP = 1'000'000'000;    // within one level, and for one gain
+inline constexpr std::int64_t MAX_POINTS = 1'000'000'000; // hit points or mana
 
 std::int64_t exp_to_next_level(const Player& player);
 
@@ -23,8 +25,19 @@ std::optional<ActionResult> gain_exp(Player& player, std::int64_t amount, const 
 
 // Lowers hit points and mana to their maxima.
 void clamp_hp_mp(Player& player);
-// Sets the maxima to what level and class give, without the extras of past level-ups.
+// Sets the maxima to what level, class and gear give, without the extras of past level-ups.
 void recalculate_max_hp_mp(Player& player);
+
+// What levels and classes have given a character, which is his for good: his maxima without the hit points and mana
+// that gear has put among his stats. A record has both as JSON, so these take the numbers.
+Maxima without_gear(Maxima maxima, const Tally& stats);
+// The maxima of who has been given that. Nobody has less than his level and class give, nor than he had before his
+// class counted.
+Maxima maxima_at(std::int64_t level, std::string_view jobclass, const Tally& stats, Maxima given);
+
+Maxima own_maxima(const Player& player);
+// The same for a character, whose hit points and mana stay within them.
+void set_own_maxima(Player& player, Maxima given);
 
 // What a class adds. The stats come three times: with each level, once more from level 11 on, and with the choice of
 // the first class; the last two bring hit points and mana as well.

@@ -41,9 +41,20 @@ json::object stats_after(const PlayerChange& change, const json::object& snapsho
         stats[stat] = value;
     }
     for (const auto& [stat, difference] : bonus_of_new_gear(change.set, snapshot)) {
-        if (difference != 0) stats[stat] = int_or(stats, stat, 0) + difference;
+        const std::int64_t value = int_or(stats, stat, 0) + difference;
+        if (difference != 0) stats[stat] = value;
+        if (value == 0 && !BASE_STATS.has(stat)) stats.erase(stat);
     }
     return stats;
+}
+
+// A change of gear changes the maxima by what the gear gives, and nothing else.
+void shift_maxima(const json::object& snapshot, const json::object& stats, json::object& fields) {
+    const json::object& before = snapshot.at("stats").get_object();
+    for (const auto& [stat, maximum] : {std::pair{"HP", "max_hp"}, {"MP", "max_mp"}}) {
+        const std::int64_t difference = int_or(stats, stat, 0) - int_or(before, stat, 0);
+        if (difference != 0 && find(snapshot, maximum)) fields[maximum] = int_or(snapshot, maximum, 0) + difference;
+    }
 }
 
 json::array bag_after(const PlayerChange& change, json::array bag) {
@@ -90,7 +101,9 @@ json::object fields_after(const PlayerChange& change, const json::object& snapsh
     }
     const json::object* stats = find_object(snapshot, "stats");
     if (stats && (!change.stats.empty() || replaces_belongings(change))) {
-        fields["stats"] = stats_after(change, snapshot, *stats);
+        json::object after = stats_after(change, snapshot, *stats);
+        shift_maxima(snapshot, after, fields);
+        fields["stats"] = std::move(after);
     }
     if (const json::array* bag = find_array(snapshot, "inventory"); bag && !change.items.empty()) {
         fields["inventory"] = bag_after(change, *bag);

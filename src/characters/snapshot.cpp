@@ -56,7 +56,10 @@ void settle(Player& player, const json::object& snapshot) {
     if (auto& in_hand = player.gear[GearSlot::weapon]; !in_hand) in_hand = player.gear[GearSlot::vanity_weapon];
     // Whoever sent the stats had the sets' bonuses in them. Adding them again would make the character stronger with
     // every login.
-    if (find_object(snapshot, "stats")) player.active_set_bonuses = complete_set_bonuses(player.gear);
+    if (find_object(snapshot, "stats")) {
+        player.active_set_bonuses = complete_set_bonuses(player.gear);
+        drop_ended_bonuses(player.stats);
+    }
     player.hp = bound<std::int64_t>(player.hp, 0, player.max_hp);
     player.mp = bound<std::int64_t>(player.mp, 0, player.max_mp);
     guarantee_abilities(player);
@@ -99,7 +102,7 @@ Player player_from_dict(const json::object& snapshot) {
 
     if (player.id.empty()) player.id = player.name;
     if (player.total_exp < 0) player.total_exp = total_exp_from_level_exp(player.level, player.exp);
-    recalculate_max_hp_mp(player);
+    set_own_maxima(player, own_maxima(player));
     settle(player, snapshot);
     if (player.in_combat && !bool_or(snapshot, "in_battle", false)) {
         log_line("[FIX] Resetting stale in_combat flag for {}", player.name);

@@ -20,7 +20,8 @@ namespace {
 constexpr std::size_t LONGEST_FAREWELL = 120; // what the form has room for
 
 asio::awaitable<void> choose_class(ClientContext& context, Game& game) {
-    if (const std::string current = game.current_class(); !current.empty()) {
+    const std::string current = game.current_class();
+    if (!current.empty()) {
         QuestionScreen keep(context, {"Level 10 Class Choice", fmt::format("Keep {} as your class?", current),
                                       "Keep Class", "Choose Another", "Enter or Y: Keep   Esc or N: Choose Another"});
         if (co_await context.screens.ask(keep)) {
@@ -28,7 +29,7 @@ asio::awaitable<void> choose_class(ClientContext& context, Game& game) {
             co_return;
         }
     }
-    ClassScreen classes(context, ClassScreen::LEVEL_10);
+    ClassScreen classes(context, current.empty() ? ClassScreen::LEVEL_10 : ClassScreen::ANOTHER_CLASS);
     const std::optional<std::string> jobclass = co_await context.screens.ask(classes);
     game.adopt(jobclass.value_or(""));
 }

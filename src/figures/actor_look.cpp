@@ -17,20 +17,57 @@ bool weapon_behind(Direction facing) { return facing == Direction::up || facing 
 bool offhand_behind(Direction facing) { return facing == Direction::up || facing == Direction::right; }
 bool cape_behind(Direction facing) { return facing == Direction::down; }
 
-// What is drawn where and when, from the body outwards. Hair has no slot.
+// Somewhere on the body where one thing shows.
 struct WornLayer {
-    std::optional<GearSlot> slot;
+    GearSlot place;
+    GearSlot gear; // shows there, as long as nothing is worn in its place for show alone
     bool (*is_behind)(Direction facing);
+    enum { HAIR, CLOTHES, THINGS } kind = THINGS;
 };
+// From the body outwards. A quiver is held like a shield, and hangs on the back.
+// clang-format off
 constexpr WornLayer LAYERS[] = {
-    {GearSlot::vanity_legs, never_behind},
-    {GearSlot::vanity_body, never_behind},
-    {std::nullopt, never_behind},
-    {GearSlot::vanity_cape, cape_behind},
-    {GearSlot::vanity_head, never_behind},
-    {GearSlot::vanity_offhand, offhand_behind},
-    {GearSlot::vanity_weapon, weapon_behind},
+    {GearSlot::vanity_legs,    GearSlot::legs,    never_behind,   WornLayer::CLOTHES},
+    {GearSlot::boots,          GearSlot::boots,   never_behind,   WornLayer::CLOTHES},
+    {GearSlot::vanity_body,    GearSlot::chest,   never_behind,   WornLayer::CLOTHES},
+    {GearSlot::gloves,         GearSlot::gloves,  never_behind,   WornLayer::CLOTHES},
+    {GearSlot::vanity_head,    GearSlot::helmet,  never_behind,   WornLayer::HAIR},
+    {GearSlot::vanity_cape,    GearSlot::offhand, cape_behind},
+    {GearSlot::vanity_head,    GearSlot::helmet,  never_behind},
+    {GearSlot::vanity_offhand, GearSlot::offhand, offhand_behind},
+    {GearSlot::vanity_weapon,  GearSlot::weapon,  weapon_behind},
 };
+// clang-format on
+
+// What he has chosen for show, else his gear, else what every new character wears. A skin has clothes of its own, and
+// gives way only to the first.
+ActorSheetPtr sheet_at(const WornLayer& layer, const Player& player, const Wardrobe& wardrobe, bool in_skin) {
+    const auto art = [&](const std::optional<Item>& item) {
+        return item ? wardrobe.worn(player, *item, layer.place) : nullptr;
+    };
+    const std::optional<Item>& shown = player.gear[layer.place];
+    const bool is_chosen = shown && is_vanity(layer.place) && !shown->has_tag("starter");
+    if (ActorSheetPtr sheet = is_chosen ? art(shown) : nullptr) return sheet;
+    if (in_skin && layer.kind == WornLayer::CLOTHES) return nullptr;
+    if (ActorSheetPtr sheet = art(player.gear[layer.gear])) return sheet;
+    return art(shown);
+}
+
+// A hat does, and a band or a small cone on top of the hair doesn't.
+bool covers_head(const ActorSheet& headgear, const ActorSheet& body) {
+    const Image figure = body.frame({});
+    const Rect crown{0, figure.visible().y, figure.width(), 4};
+    return headgear.frame({}).part(crown).visible().w >= figure.part(crown).visible().w;
+}
+
+// Only what is drawn on the head hides hair, and only above its brim.
+ActorSheetPtr hair_below(const ActorSheetPtr& headgear, const ActorSheet& body, const Player& player,
+                         Wardrobe& wardrobe) {
+    const std::string& style = player.look.hair_style;
+    return headgear && covers_head(*headgear, body) ? wardrobe.hair_under_hat(style) : wardrobe.hair(style);
+}
+
+std::string_view name_of(const std::optional<Item>& item) { return item ? std::string_view(item->name) : ""; }
 
 // The colour that has the effect of the whole tint laid over the figure at its strength.
 std::optional<Rgb> effective_tint(const std::optional<Appearance::Overlay>& tint) {
@@ -98,8 +135,11 @@ private:
 
 bool ActorLook::is_current(const Player& player) const {
     if (source_.generation != wardrobe_->generation() || source_.jobclass != player.jobclass ||
-        source_.helmet != player.gear[GearSlot::helmet].has_value() || source_.look != player.look) {
+        source_.look != player.look) {
         return false;
+    }
+    for (std::size_t i = 0; i < source_.gear.size(); ++i) {
+        if (source_.gear[i] != name_of(player.gear[GearSlot(i)])) return false;
     }
     for (std::size_t i = 0; i < source_.vanity.size(); ++i) {
         if (source_.vanity[i] != player.gear[GearSlot(GAMEPLAY_SLOT_COUNT + i)]) return false;
@@ -109,10 +149,8 @@ bool ActorLook::is_current(const Player& player) const {
 
 void ActorLook::refresh(const Player& player) {
     if (is_current(player)) return;
-    source_ = {.look = player.look,
-               .jobclass = player.jobclass,
-               .helmet = player.gear[GearSlot::helmet].has_value(),
-               .generation = wardrobe_->generation()};
+    source_ = {.look = player.look, .jobclass = player.jobclass, .generation = wardrobe_->generation()};
+    for (std::size_t i = 0; i < source_.gear.size(); ++i) source_.gear[i] = name_of(player.gear[GearSlot(i)]);
     for (std::size_t i = 0; i < source_.vanity.size(); ++i) {
         source_.vanity[i] = player.gear[GearSlot(GAMEPLAY_SLOT_COUNT + i)];
     }
@@ -120,24 +158,21 @@ void ActorLook::refresh(const Player& player) {
     tint_ = effective_tint(player.look.color_overlay);
     layers_.clear();
     body_ = wardrobe_->body(player);
-    common_body_ = wears_skin(player) ? body_ : wardrobe_->common_body();
+    const bool in_skin = wears_skin(player);
+    common_body_ = in_skin ? body_ : wardrobe_->common_body();
     if (!body_.sheet) {
         log_line("[WARN] Failed to load sprite for class '{}': no player base sprite found", player.jobclass);
         return;
     }
 
-    const bool hair_hidden = source_.helmet || player.gear[GearSlot::vanity_head];
     for (const WornLayer& layer : LAYERS) {
-        ActorSheetPtr sheet;
-        if (!layer.slot) {
-            if (!hair_hidden) sheet = wardrobe_->hair(player.look.hair_style);
-        } else if (const auto& item = player.gear[*layer.slot]) {
-            sheet = wardrobe_->worn(player, *item, *layer.slot);
-        }
+        const bool is_hair = layer.kind == WornLayer::HAIR;
+        ActorSheetPtr sheet = sheet_at(layer, player, *wardrobe_, in_skin);
+        if (is_hair) sheet = hair_below(sheet, *body_.sheet, player, *wardrobe_);
         if (!sheet) continue;
         layers_.push_back({.is_behind = layer.is_behind,
-                           .is_weapon = layer.slot == GearSlot::vanity_weapon,
-                           .colour = layer.slot ? std::nullopt : player.look.hair_color,
+                           .is_weapon = layer.place == GearSlot::vanity_weapon,
+                           .colour = is_hair ? player.look.hair_color : std::nullopt,
                            .sheet = std::move(sheet)});
     }
 }

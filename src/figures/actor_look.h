@@ -50,7 +50,7 @@ private:
     struct Source {
         Appearance look;
         std::string jobclass;
-        bool helmet = false;
+        std::array<std::string, GAMEPLAY_SLOT_COUNT> gear; // names, by which its art is found
         std::array<std::optional<Item>, GEAR_SLOT_COUNT - GAMEPLAY_SLOT_COUNT> vanity;
         std::uint64_t generation = 0;
     };

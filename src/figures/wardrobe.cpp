@@ -20,6 +20,14 @@ std::string class_prefix(std::string_view jobclass) {
     return name.empty() ? "player" : name;
 }
 
+// The folder of what is drawn there; empty for none.
+std::string_view art_folder(GearSlot slot) {
+    constexpr std::string_view PREFIX = "vanity_";
+    const std::string_view name = gear_slot_name(slot);
+    if (is_vanity(slot)) return name.substr(PREFIX.size());
+    return slot == GearSlot::boots || slot == GearSlot::gloves ? name : "";
+}
+
 // The names under which an item's art may be stored: its own, and those that its bonus gives.
 std::vector<std::string> art_names(const Item& item) {
     std::vector<std::string> names;
@@ -70,8 +78,8 @@ Wardrobe::Body Wardrobe::common_body() {
 }
 
 ActorSheetPtr Wardrobe::accessory(const Player& wearer, const Item& item, GearSlot slot) const {
-    if (!is_vanity(slot)) return nullptr;
-    const std::string_view place = gear_slot_name(slot).substr(std::string_view("vanity_").size());
+    const std::string_view place = art_folder(slot);
+    if (place.empty()) return nullptr;
     const std::string prefix = class_prefix(wearer.jobclass);
     for (const std::string& name : art_names(item)) {
         for (const std::string& path : {
@@ -114,6 +122,14 @@ ActorSheetPtr Wardrobe::hair(std::string_view style) {
     const auto& pictures = hair_styles().pictures();
     const auto picture = pictures.find(hair_styles_.canonical(style));
     return picture == pictures.end() ? nullptr : sheets_.get(picture->second, SheetPlan::layer);
+}
+
+ActorSheetPtr Wardrobe::hair_under_hat(std::string_view style) {
+    const auto& pictures = hair_styles().pictures();
+    const auto picture = pictures.find(hair_styles_.canonical(style));
+    if (picture == pictures.end()) return nullptr;
+    const std::string_view file = std::string_view(picture->second).substr(picture->second.rfind('/') + 1);
+    return sheets_.get(fmt::format("{}hair_under_hats/{}", PLAYER_ART, file), SheetPlan::layer);
 }
 
 ActorSheetPtr Wardrobe::tool(std::string_view jobclass, std::string_view name) {

@@ -21,6 +21,8 @@ public:
     static constexpr Wording NEW_CHARACTER{"Character Creation", "Select a class to create your character.", true};
     static constexpr Wording LEVEL_10{"Choose Your Class", "You have grown strong enough for a class of your own.",
                                       false};
+    static constexpr Wording ANOTHER_CLASS{
+        "Choose Your Class", "With another class your skills start anew: all skill points come back to you.", false};
 
     ClassScreen(ClientContext& context, const Wording& wording);
 

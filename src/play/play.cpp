@@ -47,7 +47,8 @@ bool Play::prepare_spell(const std::string& spell, AimBy by) {
         return false;
     }
     aim_ = {spell, by};
-    show_party_message(fmt::format("Click a target to cast {}.", spell));
+    show_party_message(by == AimBy::keys ? fmt::format("Left and Right choose who gets {}. Enter casts it.", spell)
+                                         : fmt::format("Click a target to cast {}.", spell));
     sound("menu_confirm");
     return true;
 }

@@ -55,6 +55,9 @@ struct SwordPainter : PaperDoll {
     }
 };
 
+// For show alone: it has no stats.
+const Item TOY{.name = "Toy Longsword", .type = "equipment", .slot = "weapon"};
+
 TEST_F(Equipment, NeitherMakesNorLosesAnItemInALongLifeOfDressing) {
     Random random(7);
     const SwordPainter paper_doll;
@@ -63,6 +66,7 @@ TEST_F(Equipment, NeitherMakesNorLosesAnItemInALongLifeOfDressing) {
             hero.inventory.add(*entry.item, random.whole(1, 3));
         }
     }
+    hero.inventory.add(TOY, 2);
     const Tally base = hero.stats;
     const Tally before = belongings();
     std::int64_t changes = 0;
@@ -124,30 +128,83 @@ TEST_F(Equipment, HoldsAVanityWeaponInBothPlacesAsOneItem) {
     const SwordPainter paper_doll;
     wear("Oak Wand");
     EXPECT_EQ(hero.stats["INT"], 8);
-    wear("Iron Longsword", &paper_doll);
-    EXPECT_EQ(worn(GearSlot::weapon), "Iron Longsword");
-    EXPECT_EQ(worn(GearSlot::vanity_weapon), "Iron Longsword");
+    test::wear(hero, TOY, &paper_doll);
+    EXPECT_EQ(worn(GearSlot::weapon), TOY.name);
+    EXPECT_EQ(worn(GearSlot::vanity_weapon), TOY.name);
     EXPECT_EQ(hero.stats["INT"], 5);
-    EXPECT_EQ(hero.stats["STR"], 7);
 
     for (const GearSlot slot : {GearSlot::weapon, GearSlot::vanity_weapon}) {
         EXPECT_TRUE(unequip_slot(hero, slot).done);
         EXPECT_EQ(worn(GearSlot::weapon) + worn(GearSlot::vanity_weapon), "");
-        EXPECT_EQ(carried("Iron Longsword"), 1) << gear_slot_name(slot);
-        EXPECT_EQ(hero.stats["STR"], 5);
+        EXPECT_EQ(carried(TOY.name), 1) << gear_slot_name(slot);
         hero.inventory.stacks.clear();
-        wear("Iron Longsword", &paper_doll);
+        test::wear(hero, TOY, &paper_doll);
     }
     wear("Oak Wand");
     EXPECT_EQ(worn(GearSlot::vanity_weapon), "");
-    EXPECT_EQ(carried("Iron Longsword"), 1);
+    EXPECT_EQ(carried(TOY.name), 1);
 
     // A real sword gives way to another one of its kind that is shown, and isn't lost.
     hero.inventory.stacks.clear();
-    wear("Iron Longsword");
-    wear("Iron Longsword", &paper_doll);
-    EXPECT_EQ(carried("Iron Longsword"), 1);
+    test::wear(hero, TOY);
+    test::wear(hero, TOY, &paper_doll);
+    EXPECT_EQ(carried(TOY.name), 1);
     EXPECT_EQ(carried("Oak Wand"), 1);
+}
+
+TEST_F(Equipment, WhatCountsIsWornWhereItCountsThoughItCanBeDrawn) {
+    const SwordPainter paper_doll;
+    for (const std::string_view piece : {"Scout Hat", "Party Hat", "Iron Longsword"}) wear(piece, &paper_doll);
+    EXPECT_EQ(worn(GearSlot::helmet), "Scout Hat");
+    EXPECT_EQ(worn(GearSlot::vanity_head), "Party Hat");
+    EXPECT_EQ(worn(GearSlot::weapon), "Iron Longsword");
+    EXPECT_EQ(worn(GearSlot::vanity_weapon), "");
+    EXPECT_EQ(hero.stats["STR"], 5 + 2 + 2);
+}
+
+TEST_F(Equipment, GearWornForShowByOlderCharactersCountsWhereNothingElseIsWorn) {
+    for (const auto& [slot, item] : {std::pair{GearSlot::vanity_head, "Scout Hat"},
+                                     {GearSlot::vanity_body, "Scout Poncho"},
+                                     {GearSlot::vanity_cape, "Scout Quiver"},
+                                     {GearSlot::gloves, "Scout Gloves"},
+                                     {GearSlot::vanity_legs, "Legwear Archer Pants"},
+                                     {GearSlot::legs, "Iron Greaves"}}) {
+        hero.gear[slot] = *find_item(item);
+    }
+    hero.stats.add_all(gear_bonus(hero.gear));
+    const Tally before = belongings();
+    EXPECT_TRUE(put_shown_gear_to_use(hero));
+    EXPECT_EQ(belongings(), before);
+    EXPECT_EQ(worn(GearSlot::offhand), "Scout Quiver");
+    EXPECT_EQ(worn(GearSlot::vanity_legs), "Legwear Archer Pants") << "over the greaves";
+    EXPECT_TRUE(hero.active_set_bonuses.contains("Scout"));
+    Tally stats = BASE_STATS;
+    stats.add_all(gear_bonus(hero.gear));
+    EXPECT_EQ(hero.stats, stats);
+    EXPECT_FALSE(put_shown_gear_to_use(hero));
+}
+
+TEST_F(Equipment, ManaThatIsWornAddsToTheMaximumAndNothingElseChangesIt) {
+    hero.jobclass = "Mage";
+    hero.max_hp = 333; // by what he has been given
+    hero.max_mp = 444;
+    hero.hp = hero.mp = 1;
+    const Tally stats = hero.stats;
+    const auto maxima = [&] { return Maxima{hero.max_hp, hero.max_mp}; };
+    wear("Iron Helm");
+    EXPECT_EQ(maxima(), (Maxima{333, 444}));
+    wear("Mana Ring");
+    wear("Focus Pendant");
+    EXPECT_EQ(maxima(), (Maxima{333, 444 + 4 + 4}));
+    for (const std::string_view piece : {"Arcanist Hat", "Arcanist Robes", "Arcanist Mitts", "Arcanist Sandals"}) {
+        wear(piece);
+    }
+    EXPECT_EQ(maxima(), (Maxima{333, 444 + 4 + 4 + 12})) << "a set";
+    hero.mp = hero.max_mp;
+    undress();
+    EXPECT_EQ(maxima(), (Maxima{333, 444}));
+    EXPECT_EQ(hero.mp, 444);
+    EXPECT_EQ(hero.stats, stats) << "and MP is none of them any more";
 }
 
 TEST(Gear, KnowsItsSlotsUnderTheNamesThatMenusAndOldRecordsUse) {

@@ -6,6 +6,7 @@
 #include "characters/actions.h"
 #include "characters/class_choice.h"
 #include "characters/small_trees.h"
+#include "characters/snapshot.h"
 
 namespace qm {
 namespace {
@@ -90,6 +91,29 @@ TEST_F(Levelling, AsksForAClassAtLevel10AndTakesTheAnswerLater) {
     EXPECT_GE(hero.stats["STR"], strength + 3);
     recalculate_max_hp_mp(hero);
     EXPECT_EQ(hero.hp, 144);
+}
+
+// As a party's leader counts him, too, and whatever his class.
+TEST_F(Levelling, WhatHeHasBeenGivenStaysThroughAWholeLifeOfLogins) {
+    for (const std::string_view jobclass : OFFERED_CLASSES) {
+        SCOPED_TRACE(jobclass);
+        Player player(0, 0, "mira");
+        Maxima least{player.max_hp, player.max_mp};
+        while (player.level < 20) {
+            gain_exp(player, exp_to_next_level(player) - player.exp, around);
+            if (player.level == CLASS_CHOICE_LEVEL) adopt_class(player, jobclass, around);
+            if (player.level == 5) test::wear(player, "Mana Ring");
+            if (player.level == 12) unequip_slot(player, GearSlot::accessory2);
+            const Maxima own = own_maxima(player);
+            EXPECT_TRUE(own.hp >= least.hp && own.mp >= least.mp) << "at level " << player.level;
+            EXPECT_EQ(player.max_mp, own.mp + (player.level >= 5 && player.level < 12 ? 4 : 0));
+            least = own;
+            const Maxima evening{player.max_hp, player.max_mp}, left{player.hp, player.mp};
+            player = player_from_dict(to_dict(player));
+            ASSERT_EQ((Maxima{player.max_hp, player.max_mp}), evening) << "after the night of level " << player.level;
+            ASSERT_EQ((Maxima{player.hp, player.mp}), left);
+        }
+    }
 }
 
 TEST_F(Levelling, ChangesAClassWithEverythingThatHangsOnIt) {

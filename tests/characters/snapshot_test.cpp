@@ -77,7 +77,7 @@ TEST_F(Snapshot, ReadsANewCharacterTolerantly) {
         const char *snapshot, *key, *value;
     };
     for (const Case& c : {
-             Case{R"({"username":"ann","level":12,"jobclass":"Mage"})", "hp", "86"},
+             Case{R"({"username":"ann","level":12,"jobclass":"Mage"})", "hp", "99"},
              Case{R"({"name":"ann"})", "player_id", R"("ann")"},
              Case{R"({})", "username", R"("Hero")"},
              Case{R"({})", "exp", "0"},

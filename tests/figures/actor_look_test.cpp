@@ -102,17 +102,70 @@ TEST_F(Looks, StacksWhatIsWornByTheFacing) {
         const char *walking, *working;
     };
     for (const Case& c : {
-             Case{Direction::down, "cape body legs shirt hair offhand weapon", "cape body legs shirt hat offhand tool"},
-             Case{Direction::up, "offhand weapon body legs shirt hair cape", "tool offhand body legs shirt cape hat"},
+             Case{Direction::down, "cape body legs shirt hair offhand weapon",
+                  "cape body legs shirt hair hat offhand tool"},
+             Case{Direction::up, "offhand weapon body legs shirt hair cape",
+                  "tool offhand body legs shirt hair cape hat"},
              Case{Direction::right, "offhand body legs shirt hair cape weapon",
-                  "offhand body legs shirt cape hat tool"},
-             Case{Direction::left, "weapon body legs shirt hair cape offhand", "tool body legs shirt cape hat offhand"},
+                  "offhand body legs shirt hair cape hat tool"},
+             Case{Direction::left, "weapon body legs shirt hair cape offhand",
+                  "tool body legs shirt hair cape hat offhand"},
          }) {
         EXPECT_EQ(order(player, {.facing = c.facing}), c.walking);
         EXPECT_EQ(order(with_hat, {.facing = c.facing, .working = true, .tool = "Axe"}), c.working);
     }
     wear(player, GearSlot::helmet, "Helmet");
-    EXPECT_EQ(order(player, {}), "cape body legs shirt offhand weapon") << "a helmet hides the hair, too";
+    EXPECT_EQ(order(player, {}), "cape body legs shirt hair offhand weapon") << "what isn't drawn hides nothing";
+}
+
+TEST_F(Looks, HairShowsBelowAHatAndAroundABand) {
+    // A head of 24 pixels from row 10 on, with hair on all of it and down to row 40.
+    const auto paint_box = [this](const std::string& file, Rect box, Rgba colour) {
+        SoftwareCanvas sheet({256, 256});
+        for (int cell = 0; cell < 16; ++cell) sheet.fill(box.moved(cell % 4 * 64, cell / 4 * 64), colour);
+        paint("data/tiles/player/" + file + ".png", sheet.take());
+    };
+    paint_box("base", {20, 10, 24, 50}, {1, 1, 1});
+    paint_box("hair/Mop", {20, 10, 24, 30}, {2, 2, 2});
+    paint_box("hair_under_hats/Mop", {20, 20, 24, 20}, {3, 3, 3});
+    paint_box("accessories/head/helm", {20, 6, 24, 12}, {4, 4, 4});
+    paint_box("accessories/head/circlet", {20, 16, 24, 3}, {5, 5, 5});
+    paint_box("accessories/head/cone", {28, 2, 8, 12}, {6, 6, 6});
+    sheets.reload();
+    Player player(0, 0);
+    player.look.hair_style = "mop";
+    for (const auto& [item, brow, temple] :
+         {std::tuple{"Helm", 4, 3}, {"Circlet", 2, 2}, {"Cone", 2, 2}, {"Undrawn Helm", 2, 2}}) {
+        wear(player, GearSlot::helmet, item);
+        const Image drawn = look_of(player).picture({});
+        EXPECT_EQ(to_rgba(drawn.at(21, 12)).r, brow) << item;
+        EXPECT_EQ(to_rgba(drawn.at(21, 30)).r, temple) << item;
+    }
+}
+
+TEST_F(Looks, ShowWhatIsChosenThenTheGearThenWhatEverybodyBeginsWith) {
+    paint(BODY, {1, 1, 1});
+    paint("data/tiles/player/mage_new.png", {2, 2, 2});
+    paint("data/tiles/player/acessories/torso_gray_shirt.png", {3, 3, 3});
+    paint("data/tiles/player/accessories/body/plate.png", {4, 4, 4});
+    paint("data/tiles/player/accessories/body/costume.png", {5, 5, 5});
+    const Item starter{
+        .name = "Grey Shirt", .type = "equipment", .bonus = {{"sprite", "torso_gray_shirt"}}, .tags = {"starter"}};
+    struct Case {
+        std::optional<Item> shown;
+        const char* chest;
+        int usually, in_skin;
+    };
+    for (const Case& c : {Case{{}, "", 1, 2}, Case{starter, "", 3, 2}, Case{starter, "Plate", 4, 2},
+                          Case{starter, "Undrawn Plate", 3, 2}, Case{Item{.name = "Costume"}, "Plate", 5, 5}}) {
+        Player player(0, 0);
+        player.look.hair_style = "none";
+        player.gear[GearSlot::vanity_body] = c.shown;
+        wear(player, GearSlot::chest, c.chest);
+        EXPECT_EQ(colour_of(look_of(player)).r, c.usually) << c.chest;
+        player.look.sprite_path = "data/tiles/player/mage_new.png";
+        EXPECT_EQ(colour_of(look_of(player)).r, c.in_skin) << c.chest;
+    }
 }
 
 TEST_F(Looks, TakesColours) {

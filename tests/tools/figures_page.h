@@ -6,6 +6,7 @@
 #include <string>
 #include <vector>
 
+#include "characters/class_choice.h"
 #include "characters/cosmetics.h"
 #include "engine/canvas.h"
 #include "engine/font.h"
@@ -13,6 +14,7 @@
 #include "figures/monster_picture.h"
 #include "figures/monster_sheet.h"
 #include "figures/nameplate.h"
+#include "tools/outfit.h"
 
 namespace qm {
 
@@ -107,6 +109,34 @@ public:
         for (const std::string& path : sheets_.assets().list("tiles/familiars")) add(path, SheetPlan::familiar, 40);
 
         names(canvas);
+    }
+
+    // Each class as it is dressed at three levels, and at the last of them in each skin.
+    void draw_outfits(Canvas& canvas) {
+        canvas.clear({88, 132, 74});
+        row_ = {&canvas, {8, 30}};
+        for (const std::string_view jobclass : OFFERED_CLASSES) {
+            row_.ground.y += 36;
+            begin_row(jobclass);
+            row_.ground.x += 30;
+            Player hero = mira();
+            hero.jobclass = jobclass;
+            hero.look.color_overlay.reset();
+            hero.look.hair_style = jobclass.size() % 2 == 0 ? "female_hair3" : "2_tousled_hair";
+            for (auto* starter : {&hero.gear[GearSlot::vanity_body], &hero.gear[GearSlot::vanity_legs]})
+                (*starter)->tags = {"starter"};
+            for (hero.level = 5; hero.level <= 15; hero.level += 5) {
+                put_on_outfit(hero);
+                const ActorLook look = dressed(hero);
+                for (const Direction facing : ALL_WAYS) add(look, {.facing = facing});
+                add(look, battle_pose(19));
+                row_.ground.x += 10;
+            }
+            for (const auto& skin : premium_skins().offers()) {
+                hero.look.sprite_path = skin.sprite_path;
+                add(dressed(hero), {});
+            }
+        }
     }
 
 private:

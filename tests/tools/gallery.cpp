@@ -276,6 +276,7 @@ void draw_creatures(Gallery& g, Canvas& canvas) {
 }
 
 void draw_figures(Gallery& g, Canvas& canvas) { g.figures.draw(canvas); }
+void draw_outfits(Gallery& g, Canvas& canvas) { g.figures.draw_outfits(canvas); }
 
 // Each at four moments of its time, on a wolf. The last ones show what a fight can ask for beyond the sheet.
 void draw_effects(Gallery& g, Canvas& canvas) {
@@ -315,7 +316,8 @@ struct Page {
 
 std::vector<Page> all_pages() {
     std::vector<Page> pages{{"shapes", draw_shapes},       {"text", draw_text},       {"panels", draw_panels},
-                            {"creatures", draw_creatures}, {"figures", draw_figures}, {"effects", draw_effects}};
+                            {"creatures", draw_creatures}, {"figures", draw_figures}, {"outfits", draw_outfits},
+                            {"effects", draw_effects}};
     for (const FightPage& fight : fight_pages()) {
         // Each is played when it is first looked at.
         pages.push_back({"fight_" + fight.name, [fight](Gallery& g, Canvas& canvas) {

@@ -6,6 +6,7 @@
 #include "checkout.h"
 #include "net/network_client.h"
 #include "rules/skilltree_system.h"
+#include "tools/outfit.h"
 
 namespace qm {
 namespace {
@@ -15,30 +16,25 @@ constexpr std::string_view FONT = "fonts/joystix_monospace.ttf";
 struct Hero {
     const char *name, *jobclass, *hair;
     Rgb hair_colour;
-    const char* skin; // without one he wears the archer's things
+    const char* skin; // without one he shows his gear
 };
 constexpr Hero HEROES[] = {
     {"Mira", "Mage", "female_hair2", {176, 70, 36}, "mage_new"},
-    {"Bram", "Warrior", "2-Tousled-Hair", {72, 42, 24}, "warrior_new"},
+    {"Bram", "Warrior", "2-Tousled-Hair", {72, 42, 24}, nullptr},
     {"Wren", "Archer", "female_hair1", {230, 200, 120}, nullptr},
     {"Osric", "Cleric", "4-Curly-Hair", {60, 90, 160}, "cleric_new"},
 };
 
+// In the gear of his class, which is here for its looks alone: the fights were balanced without it.
 void dress(Player& player, const Hero& hero) {
     player.look.hair_style = hero.hair;
     player.look.hair_color = hero.hair_colour;
-    const auto wear = [&player](GearSlot slot, const char* art) {
-        player.gear[slot] = Item{.name = art, .type = "equipment"};
-    };
-    if (hero.skin) {
-        player.gear[GearSlot::vanity_body].reset();
-        player.gear[GearSlot::vanity_legs].reset();
-        return;
+    Player model = player;
+    put_on_outfit(model);
+    for (std::size_t i = 0; i < GAMEPLAY_SLOT_COUNT; ++i) {
+        const auto slot = static_cast<GearSlot>(i);
+        if (model.gear[slot]) player.gear[slot] = Item{.name = model.gear[slot]->name, .type = "equipment"};
     }
-    wear(GearSlot::vanity_body, "torso_archer_poncho");
-    wear(GearSlot::vanity_legs, "legwear_archer_pants");
-    wear(GearSlot::vanity_cape, "bow_quiver");
-    wear(GearSlot::vanity_weapon, "rhand_archer_bow");
 }
 
 // What no report of progress carries.

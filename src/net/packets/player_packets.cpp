@@ -6,6 +6,7 @@
 #include "base/text.h"
 #include "characters/character_keys.h"
 #include "characters/hair.h"
+#include "characters/levelling.h"
 #include "characters/player_change.h"
 #include "characters/snapshot.h"
 #include "model/debug_switches.h"
@@ -83,12 +84,11 @@ void fetch_sheet(const Incoming& in, const Player& player, bool newer) {
 
 // The maxima as the server has them: it may know of extras that don't follow from level and class.
 void take_maxima(Player& player, const json::object& data) {
-    constexpr std::int64_t MOST = 1'000'000'000;
     const auto take = [&](std::string_view key, std::string_view max_key, std::int64_t least, std::int64_t& value,
                           std::int64_t& maximum) {
         const auto number = find_int(data, max_key);
         if (!number) return;
-        maximum = bound(*number, least, MOST);
+        maximum = bound(*number, least, MAX_POINTS);
         value = bound<std::int64_t>(int_or(data, key, value), 0, maximum);
     };
     take("hp", "max_hp", 1, player.hp, player.max_hp);

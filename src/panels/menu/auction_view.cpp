@@ -218,7 +218,7 @@ void AuctionView::draw(Canvas& canvas, const Rect& room, const Pointer& pointer)
     if (draft_) draft_->draw(canvas, play_.type.menu_small, {room.x, y}, room.w);
     draw_notes(canvas, below, {room.x, y + sliders});
     if (const auto row = rows_.at(pointer.at, pointer.viewport)) {
-        draw_item_compare_tooltip(canvas, play_, listings()[*row].item, pointer);
+        draw_item_compare_tooltip(canvas, play_, listings()[*row].item, pointer, "");
     }
 }
 

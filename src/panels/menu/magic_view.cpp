@@ -50,7 +50,7 @@ void MagicView::cast() {
     if (count() == 0) return play_.show_party_message(std::string(NO_SPELLS));
     const Ability& spell = *play_.player().magic.at(static_cast<std::size_t>(cursor_.chosen()));
     if (!spell_ok_outside(spell)) return play_.show_party_message("That spell can't be used outside of combat.");
-    if (play_.prepare_spell(spell.name())) menu_.close();
+    if (play_.prepare_spell(spell.name(), Play::AimBy::keys)) menu_.close();
 }
 
 void MagicView::draw(Canvas& canvas, const Rect& room, const Pointer&) {

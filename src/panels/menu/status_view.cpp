@@ -41,9 +41,12 @@ Labels head_of(const Player& me) {
             fmt::format("EXP: {}       Next Level: {}", me.exp, exp_to_next_level(me))};
 }
 
+// What his gear adds to hit points and mana is among the maxima above.
 Labels stats_of(const Player& me) {
     Labels labels;
-    for (const auto& [stat, value] : me.stats) labels.push_back(fmt::format("{}: {}", stat, value));
+    for (const auto& [stat, value] : me.stats) {
+        if (stat != "HP" && stat != "MP") labels.push_back(fmt::format("{}: {}", stat, value));
+    }
     return labels;
 }
 

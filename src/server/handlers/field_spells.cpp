@@ -9,17 +9,6 @@
 namespace qm {
 namespace {
 
-// Level-ups leave a character above the maxima that level and class give, until he logs in again. Being healed must not
-// take that from him.
-Player character_of(const PlayerRecord& record) {
-    Player player = player_from_dict(record.fields());
-    player.hp = record.whole("hp", player.hp);
-    player.mp = record.whole("mp", player.mp);
-    player.max_hp = std::max({player.max_hp, record.whole("max_hp"), player.hp});
-    player.max_mp = std::max({player.max_mp, record.whole("max_mp"), player.mp});
-    return player;
-}
-
 // Only what the spell did: whatever else is set would undo a report that is on its way.
 void tell_change(GameServer& server, PlayerRecord& record, const Player& before, const Player& after) {
     json::object set;
@@ -44,7 +33,8 @@ std::string cast(const Request& request) {
     if (fights(request.player)) return std::string(NOT_IN_COMBAT);
     if (fights(*other)) return other->name() + " is in combat.";
 
-    const Player caster_before = character_of(request.player), target_before = character_of(*other);
+    const Player caster_before = player_from_dict(request.player.fields()),
+                 target_before = player_from_dict(other->fields());
     Player caster = caster_before, target = target_before;
     FieldCast outcome = cast_field_spell(caster, text_or(request.packet, "spell_name", ""), target, server.random);
     tell_change(server, request.player, caster_before, caster);

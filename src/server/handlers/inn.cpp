@@ -6,8 +6,6 @@
 #include <cmath>
 
 #include "base/numbers.h"
-#include "characters/levelling.h"
-#include "model/job_class.h"
 #include "rules/status.h"
 #include "server/game/character_news.h"
 #include "server/game/numbered_change.h"
@@ -92,8 +90,7 @@ json::object news_of_rest(const PlayerRecord& guest) {
 }
 
 void rest(const Request& request, const PlayerRecord& payer, PlayerRecord& guest, std::int64_t bill, bool cleansed) {
-    const Maxima full =
-        compute_max_hp_mp(bound<std::int64_t>(guest.whole("level", 1), 1, MAX_LEVEL), guest.text("jobclass"));
+    const Maxima full = maxima_of(guest);
     PlayerChange change{.gold = -bill};
     change.set = {{"max_hp", full.hp}, {"max_mp", full.mp}, {"hp", full.hp}, {"mp", full.mp}};
     if (cleansed) {

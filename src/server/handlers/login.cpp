@@ -190,8 +190,13 @@ void enter_game(GameServer& server, Session& session, PlayerRecord loaded, Momen
         loaded.set("in_combat", false);
         log_line("[LOGIN][RESET] cleared stale in_combat for '{}'", name);
     }
-    // His client begins with the maxima of level and class, and his party must count with the same.
+    // What he has been given beyond his level, class and gear. Of the rest, all know it by themselves.
+    const Maxima full = maxima_of(loaded);
     for (const char* key : {"max_hp", "max_mp"}) loaded.erase(key);
+    if (full != maxima_of(loaded)) {
+        loaded.set("max_hp", full.hp);
+        loaded.set("max_mp", full.mp);
+    }
     for (const char* power : {"invis", "godmode"}) {
         if (loaded.flag(power) && !server.staff.is_staff(name)) loaded.set(power, false);
     }

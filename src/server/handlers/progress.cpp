@@ -7,6 +7,7 @@
 #include "base/numbers.h"
 #include "base/text.h"
 #include "characters/character_keys.h"
+#include "characters/levelling.h"
 #include "rules/skilltree_system.h"
 #include "rules/status.h"
 #include "server/common/map_names.h"
@@ -20,7 +21,6 @@ namespace qm {
 namespace {
 
 constexpr std::array<std::string_view, 2> MAXIMA{"max_hp", "max_mp"};
-constexpr std::int64_t HIGHEST_MAXIMUM = 1'000'000'000;
 constexpr std::size_t MOST_STATUSES = 100;
 
 // ---- The report -----------------------------------------------------------------------------------------------------
@@ -198,7 +198,7 @@ void take_maxima(PlayerRecord& player, const Report& report) {
     drop_outgrown_maxima(player, report.data);
     for (const std::string_view key : MAXIMA) {
         const std::int64_t maximum = int_or(report.data, key, 0);
-        if (maximum > 0) take(player, key, std::min(maximum, HIGHEST_MAXIMUM));
+        if (maximum > 0) take(player, key, std::min(maximum, MAX_POINTS));
     }
 }
 

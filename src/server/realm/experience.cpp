@@ -5,7 +5,7 @@
 #include "base/numbers.h"
 #include "characters/class_choice.h"
 #include "characters/levelling.h"
-#include "model/job_class.h"
+#include "server/store/record_rules.h"
 
 namespace qm {
 namespace {
@@ -36,16 +36,18 @@ PlayerChange change_by_exp(const PlayerRecord& player, std::int64_t amount, Rand
 
     PlayerChange change;
     std::int64_t level = old_level, exp = old_exp + amount;
-    Maxima maxima{player.whole("max_hp", player.whole("hp", 1)), player.whole("max_mp", player.whole("mp"))};
+    const Tally stats = stats_of(player);
+    Maxima own = without_gear(maxima_of(player), stats);
     while (level < MAX_LEVEL && exp >= exp_to_next_level_for(level)) {
         exp -= exp_to_next_level_for(level);
-        grow(++level, jobclass, change.stats, maxima, random);
+        grow(++level, jobclass, change.stats, own, random);
     }
 
     change.set["exp"] = exp;
     change.set["total_exp"] = player.whole("total_exp", total_exp_from_level_exp(old_level, old_exp)) + amount;
     if (level > old_level) {
         change.set["level"] = level;
+        const Maxima maxima = maxima_at(level, jobclass, stats, own);
         for (const char* key : {"hp", "max_hp"}) change.set[key] = maxima.hp;
         for (const char* key : {"mp", "max_mp"}) change.set[key] = maxima.mp;
     } else {

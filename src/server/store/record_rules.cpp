@@ -10,6 +10,9 @@
 #include "base/text.h"
 #include "characters/character_keys.h"
 #include "characters/cosmetics.h"
+#include "characters/equipment.h"
+#include "characters/levelling.h"
+#include "characters/snapshot.h"
 #include "model/boss_cooldown.h"
 #include "model/job_class.h"
 #include "rules/status.h"
@@ -65,6 +68,26 @@ json::object live_ends(const json::object& ends, std::int64_t now_ms, std::chron
     return live;
 }
 
+// What he wears for show alone, and has stats: see `put_shown_gear_to_use`.
+void use_shown_gear(json::object& fields) {
+    json::object worn;
+    for (const auto& field : fields) {
+        if (belongs_to(field.key(), KeyGroup::gear)) worn.insert(field);
+    }
+    Player wearer = player_from_dict(worn);
+    const Player before = wearer;
+    // A place isn't free because nobody here can read what is worn there.
+    if (!before.inventory.unreadable.empty() || !put_shown_gear_to_use(wearer)) return;
+    const json::object* told = find_object(fields, "stats");
+    Tally stats = told ? numbers_of(*told) : BASE_STATS;
+    stats.add_all(gear_bonus(before.gear), -1);
+    stats.add_all(gear_bonus(wearer.gear));
+    fields["stats"] = to_json(stats);
+    for (const auto& field : to_dict(wearer)) {
+        if (belongs_to(field.key(), KeyGroup::gear)) fields[field.key()] = field.value();
+    }
+}
+
 void keep_inside_map(PlayerRecord& record, const RecordRules& rules, Moment now) {
     const Tile tile = rules.maps.of(record.map(), now.tick).nearest_inside({record.x(), record.y()});
     record.stand_at(tile.x, tile.y);
@@ -102,6 +125,7 @@ PlayerRecord complete_record(const std::string& name, json::object fields, const
     fields["hair_style"] = rules.hair.canonical(text_or(fields, "hair_style", ""));
     fields["hair_color"] = to_json(as_rgb(fields["hair_color"]));
     repair_starter_outfit(fields);
+    use_shown_gear(fields);
     fields["sprite_path"] = sheet_for_class(text_or(fields, "sprite_path", ""), text_or(fields, "jobclass", ""));
     if (!has_total_exp) {
         fields["total_exp"] = total_exp_from_level_exp(int_or(fields, "level", 1), int_or(fields, "exp", 0));
@@ -159,9 +183,14 @@ void stand_up(PlayerRecord& record) {
 }
 
 Maxima maxima_of(const PlayerRecord& record) {
-    const Maxima usual = compute_max_hp_mp(record.whole("level", 1), record.text("jobclass"));
-    const std::int64_t hp = record.whole("max_hp"), mp = record.whole("max_mp");
-    return {hp > 0 ? hp : usual.hp, mp > 0 ? mp : usual.mp};
+    const Tally stats = stats_of(record);
+    return maxima_at(record.whole("level", 1), record.text("jobclass"), stats,
+                     without_gear({record.whole("max_hp"), record.whole("max_mp")}, stats));
+}
+
+Tally stats_of(const PlayerRecord& record) {
+    const json::object* stats = find_object(record.fields(), "stats");
+    return stats ? numbers_of(*stats) : Tally();
 }
 
 void accrue_time_played(PlayerRecord& record, Moment now) {

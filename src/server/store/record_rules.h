@@ -6,6 +6,7 @@
 
 #include "characters/hair.h"
 #include "model/job_class.h"
+#include "model/tally.h"
 #include "server/store/map_grounds.h"
 #include "server/store/player_record.h"
 
@@ -27,8 +28,10 @@ void tidy_record(PlayerRecord& record, const RecordRules& rules, Moment now);
 // Whoever has fallen gets 1 hit point, and so can walk to an inn.
 void stand_up(PlayerRecord& record);
 
-// The stored ones, else those of his level and class.
+// The stored ones, and never less than his level, class and gear give.
 Maxima maxima_of(const PlayerRecord& record);
+
+Tally stats_of(const PlayerRecord& record);
 
 // Call it before these fields are written. Stored maxima belong to one level and class; without them the formula
 // counts.

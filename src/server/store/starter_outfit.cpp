@@ -58,6 +58,7 @@ void repair_starter_outfit(json::object& record) {
         item["bonus"] = std::move(bonus);
         item["slot"] = row.slot;
         item["type"] = "equipment";
+        item["tags"] = starter_item(row)["tags"];
     }
 }
 

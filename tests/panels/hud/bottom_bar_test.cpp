@@ -111,6 +111,15 @@ TEST_F(FieldSpells, KeysChooseTheTargetAndNobodyWalksMeanwhile) {
     EXPECT_EQ(ann.me().x, x);
 }
 
+TEST_F(FieldSpells, ASpellFromTheMenuIsAimedByKeysToo) {
+    ann.open_menu("MAGIC");
+    ann.press(Key::enter);
+    EXPECT_TRUE(ann.shows("Left and Right choose who gets"));
+    for (const Key key : {Key::right, Key::enter}) ann.press(key);
+    ground.pass(500ms);
+    EXPECT_GT(bob.me().hp, 5);
+}
+
 TEST_F(FieldSpells, AForgedOneChangesNothing) {
     Guest& cy = ground.join("Cyd", wounded);
     const auto forge = [&](json::value target, json::value spell, const char* answer) {

@@ -202,6 +202,7 @@ TEST_F(Bag, TheComparisonForetellsWhatEveryPieceOfGearDoes) {
         SCOPED_TRACE(item.name);
         player.inventory = {.stacks = {{item, 1}}, .unreadable = {}};
         const std::optional<GearComparison> told = compare_gear(player, item, doll);
+        const auto sets = player.active_set_bonuses;
         Tally expected = without_sets();
         ASSERT_EQ(equip_item(player, 0, doll).done, told.has_value());
         if (!told) continue;
@@ -211,6 +212,11 @@ TEST_F(Bag, TheComparisonForetellsWhatEveryPieceOfGearDoes) {
         EXPECT_EQ(player.inventory.stacks.empty() ? "" : player.inventory.stacks.back().item.name, told->displaced);
         for (const GearComparison::Row& row : told->rows) expected.add(row.stat, row.offered - row.current);
         for (const auto& [stat, value] : without_sets()) EXPECT_EQ(value, expected[stat]) << stat;
+        std::vector<std::string> broken;
+        for (const auto& [set, bonus] : sets) {
+            if (!player.active_set_bonuses.contains(set)) broken.push_back(set);
+        }
+        EXPECT_EQ(told->broken_sets, broken);
         if (!item.set_id.empty()) {
             EXPECT_EQ(told->set_pieces >= item.set_size, player.active_set_bonuses.contains(item.set_id));
         }

@@ -2,12 +2,14 @@
 #include <gmock/gmock.h>
 
 #include <map>
+#include <set>
 
 #include "characters/actions.h"
 #include "characters/skill_points.h"
 #include "model/item_catalogue.h"
 #include "net/network_client.h"
 #include "panels/menu/layout_check.h"
+#include "panels/menu/skills/star_chart.h"
 #include "play/play.h"
 #include "rules/constellation.h"
 #include "rules/fighters.h"
@@ -114,8 +116,42 @@ TEST_P(EveryClass, BuysEachStarByKeysAndAfterTheTomeByClicks) {
     const Point first = on_screen(ann, {0, 0}), last = on_screen(ann, {1, 1});
     buy_all(ann, sky, [&](std::size_t star) {
         const Spot place = sky.stars[star].place;
-        ann.click(first + Point{int(place.x * (last.x - first.x)), int(place.y * (last.y - first.y))});
+        const Point at = first + Point{int(place.x * (last.x - first.x)), int(place.y * (last.y - first.y))};
+        ann.point(at);
+        ann.frame();
+        ann.click(at);
     });
+}
+
+TEST_P(EveryClass, SeesWhatCanBeBoughtAndWhichBranchIsWhich) {
+    Playground ground;
+    const Font& font = ground.join("Ann").play().type.small;
+    const Constellation sky = constellation_of(GetParam());
+    for (std::size_t selected = 0; selected < sky.stars.size(); ++selected) {
+        const StarChart chart = chart_of(sky, {.tree = {392, 152, 856, 410}, .points = 30, .selected = selected}, font);
+        for (std::size_t star = 0; star < sky.stars.size(); ++star) {
+            const bool free = prerequisites_met(sky.stars[star].node, {}).met;
+            EXPECT_EQ(chart.stars[star].look == StarLook::affordable, free) << sky.stars[star].node.name;
+            if (free) EXPECT_GE(chart.stars[star].radius, 8);
+        }
+        std::set<std::string> names;
+        for (const StarChart::Label& tag : chart.tags) EXPECT_TRUE(names.insert(tag.text).second) << tag.text;
+    }
+}
+
+TEST(SkillsView, AFingersFirstTapChoosesAStarAndTheSecondBuysIt) {
+    Playground ground;
+    Guest& ann = scholar(ground, "Mage", 10);
+    const Constellation sky = constellation_of("Mage");
+    const std::size_t other = star_towards(sky, 0, {0, 1});
+    const Point at = on_screen(ann, sky.stars[other].place);
+    ann.click(at); // where no pointer was before, as a finger does
+    EXPECT_TRUE(ann.shows("Selected: " + sky.stars[other].node.base_name));
+    EXPECT_TRUE(ann.me().skill_tree_ranks.empty());
+    const bool free = prerequisites_met(sky.stars[other].node, {}).met;
+    ann.click(at);
+    EXPECT_EQ(ann.me().skill_tree_ranks.size(), free ? 1u : 0u);
+    EXPECT_TRUE(ann.shows(free ? "unlocked" : "Cannot unlock"));
 }
 
 TEST(SkillsView, ALockedStarSaysWhyAndAHeldKeyBuysOnce) {

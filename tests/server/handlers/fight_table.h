@@ -18,6 +18,7 @@ struct FightTable : Table {
             ann.says({{"type", "party_invite"}, {"target", follower->name}});
             follower->says({{"type", "party_invite_accept"}, {"to", "Ann"}});
         }
+        for (Seat* member : {&ann, &bob, &cid}) member->record().set("max_hp", 100);
         ann.says(start_packet("b_1"));
     }
 

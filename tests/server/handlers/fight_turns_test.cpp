@@ -296,9 +296,9 @@ TEST(FightPackets, ALineOfTheFightIsCutAndStaysInIt) {
     EXPECT_EQ(*t.ann.bytes, "");
 }
 
-TEST(FightStart, NobodyHasLessThanHisLevelGives) {
+TEST(FightStart, NobodyHasLessThanHeHasBeenGiven) {
     FightTable t;
-    const Maxima usual = compute_max_hp_mp(1, t.bob.record().text("jobclass"));
+    const Maxima usual{100, compute_max_hp_mp(1, "").mp};
     t.forget();
     t.ann.writes(R"({"type":"battle_start","battle_id":"b_2","enemies":[{"id":"wolf"}],
                      "party_members":[{"id":"Bob","hp":5,"max_hp":1,"max_mp":0}]})");

@@ -138,13 +138,13 @@ TEST_F(NumberedChange, StoredMaximaEndWithTheLevelOrClass) {
     }
 }
 
-TEST_F(NumberedChange, ReportedMaximaAreToldAndLastUntilTheNextLogin) {
+TEST_F(NumberedChange, ReportedMaximaAreToldAndLast) {
     reports({{"level", 2}, {"max_hp", 77}, {"max_mp", -1}});
     const json::object told = bob.last("player_update").at("data").as_object();
     EXPECT_EQ(told.at("max_hp"), 77);
     EXPECT_FALSE(told.contains("max_mp"));
     ann.leaves();
-    EXPECT_FALSE(table.join("Ann").record().find("max_hp"));
+    EXPECT_EQ(table.join("Ann").record().whole("max_hp"), 77);
 }
 
 TEST_F(NumberedChange, ProgressFromBeforeATeleportAndLargeBagsAreTaken) {

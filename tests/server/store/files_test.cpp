@@ -2,6 +2,8 @@
 #include <fstream>
 
 #include "base/text.h"
+#include "characters/snapshot.h"
+#include "model/item_catalogue.h"
 #include "server/common/map_names.h"
 #include "server/store/accounts.h"
 #include "server/table.h"
@@ -166,6 +168,31 @@ TEST(Characters, AreBroughtIntoOrder) {
     table.server->put_in_order(record, table.now);
     EXPECT_EQ(write_json(record.fields().at("known_enemy_weaknesses")), R"({"slime":["fire"],"bat":["wind"]})");
     EXPECT_EQ(record.find("party"), nullptr);
+}
+
+// Until now gear that can be drawn was worn for show alone, and a login took away what levels had given.
+TEST(Characters, OfOlderServersLoseNothingAndGainWhatTheirGearPromises) {
+    Table table;
+    table.server.reset();
+    const json::object hat = find_item("Scout Hat")->to_dict(), pants = find_item("Legwear Archer Pants")->to_dict();
+    write_atomically(table.folder / "users.json", R"({"Ann": "secret"})");
+    write_atomically(table.folder / "players/Ann.json",
+                     write_json(json::object{{"level", 12},
+                                             {"jobclass", "Mage"},
+                                             {"max_hp", 120},
+                                             {"max_mp", 130},
+                                             {"stats", {{"STR", 9}, {"LCK", 9}, {"MP", 0}}},
+                                             {"vanity_head", hat},
+                                             {"vanity_legs", pants}}));
+    table.start();
+    const PlayerRecord& record = table.join("Ann").record();
+    EXPECT_EQ(record.fields().at("helmet"), json::value(hat));
+    EXPECT_EQ(record.find("vanity_head"), nullptr);
+    EXPECT_EQ(record.find("stats")->at("STR"), 9 + 2 + 2);
+    EXPECT_EQ(maxima_of(record), (Maxima{120, 130}));
+    const Player ann = player_from_dict(record.fields());
+    EXPECT_EQ((Maxima{ann.max_hp, ann.max_mp}), (Maxima{120, 130}));
+    EXPECT_FALSE(ann.stats.has("MP"));
 }
 
 TEST(Characters, OfPeopleWhoAreOfflineChangeInOneStep) {

@@ -56,8 +56,10 @@ bool SkillsView::handle_pointer(const Event& event, const Pointer& pointer) {
     hovered_ = star_at(pointer);
     if (!hovered_) return false;
     select(*hovered_);
-    if (is_left_press(event)) spend();
-    return is_left_press(event);
+    if (!is_left_press(event)) return false;
+    // Only what he has seen chosen: so a finger's first tap chooses a star, and the second buys it.
+    if (chart_->outlook.selected == selected_) spend();
+    return true;
 }
 
 // Where two targets overlap, the nearer star has it.

@@ -46,7 +46,7 @@ StarDetails::StarDetails(const Constellation& sky, const Outlook& outlook, const
         add_paragraph("Missing skills: " + join(missing, ", "), {235, 178, 178});
     }
     add_state(node, outlook, missing);
-    add_line(small_, "Mouse hover targets node. Left-click spends SP on hovered node.", {170, 195, 230}, 4);
+    add_line(small_, "Point at a star to choose it. Click or tap the chosen one to spend SP.", {170, 195, 230}, 4);
     if (const std::string text = description_of(node); !text.empty()) {
         description_ = wrap_words(small_, text, width - 2 - 2 * MARGIN);
     }

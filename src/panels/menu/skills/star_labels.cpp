@@ -65,8 +65,13 @@ struct Name {
 
 // ---- Branches -------------------------------------------------------------------------------------------------------
 
+// What kind of branch it is goes first: "Lightning Line" and "Lightning/Ice Combo" must not both be "Lightning..".
 std::string fit_tab_label(const Font& font, std::string_view name, int width) {
     std::string_view text = trim(name);
+    if (font.width(text) <= width) return std::string(text);
+    for (const std::string_view kind : {" Line", " Combo"}) {
+        if (text.ends_with(kind)) text.remove_suffix(kind.size());
+    }
     if (font.width(text) <= width) return std::string(text);
     for (std::size_t letters = text.size(); letters > 0; --letters) {
         const std::string cut = std::string(first_characters(text, letters)) + "..";
@@ -77,11 +82,7 @@ std::string fit_tab_label(const Font& font, std::string_view name, int width) {
 
 void add_tag(StarChart& chart, const StarChart::Branch& branch, std::string_view title, const Font& font) {
     constexpr int REACH = 72;
-    Name name(fit_tab_label(font, title,
-                            branch.selected           ? 132
-                            : chart.line_count() <= 6 ? 108
-                                                      : 84),
-              branch.selected, font);
+    Name name(fit_tab_label(font, title, branch.selected ? 132 : 108), branch.selected, font);
     const Spot out = outwards(chart, branch.end), beyond = spot_of(branch.end) + out * (branch.selected ? 20 : 14);
     if (name.put_around(beyond, out, REACH, chart)) chart.tags.push_back(name.label);
 }

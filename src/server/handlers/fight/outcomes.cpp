@@ -83,9 +83,7 @@ std::int64_t meant_amount(const Report& report, std::int64_t old_hp) {
 void change_hit_points(PlayerRecord& target, const Report& report, json::object& echo) {
     const std::int64_t old_hp = target.hp();
     std::int64_t amount = meant_amount(report, old_hp);
-    const std::int64_t by_level = compute_max_hp_mp(target.whole("level", 1), target.text("jobclass")).hp;
-    const std::int64_t maximum = std::max({target.whole("max_hp", old_hp), by_level, report.hp.value_or(0)});
-    target.set("max_hp", maximum);
+    const std::int64_t maximum = std::max({maxima_of(target).hp, old_hp, report.hp.value_or(0)});
     if (amount > 0 && target.flag("godmode")) {
         log_line("[SERVER][IMMUNE] {} GODMODE: ignore +{} dmg", target.name(), amount);
         amount = 0;

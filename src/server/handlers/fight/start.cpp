@@ -87,14 +87,14 @@ json::object entry_from_record(const PlayerRecord& player) {
 }
 
 void take_vitals(PlayerRecord& player, const json::object& entry) {
-    for (const char* key : {"hp", "mp", "max_hp", "max_mp"}) {
+    for (const char* key : {"hp", "mp"}) {
         const std::int64_t value = int_or(entry, key, -1);
         if (value >= 0 && value <= LARGEST_AMOUNT) player.set(key, value);
     }
-    // Nobody has less than his level and class give, whatever the leader says.
-    const Maxima least = compute_max_hp_mp(player.whole("level", 1), player.text("jobclass"));
-    if (player.whole("max_hp", least.hp) < least.hp) player.set("max_hp", least.hp);
-    if (player.whole("max_mp", least.mp) < least.mp) player.set("max_mp", least.mp);
+    // His maxima are what he has been given, whatever the leader says: he keeps them for good.
+    const Maxima full = maxima_of(player);
+    player.set("max_hp", full.hp);
+    player.set("max_mp", full.mp);
     // The leader may not have heard yet that somebody stood up after the last fight.
     if (player.hp() <= 0) player.set("hp", 1);
 }
