@@ -33,6 +33,7 @@ inline constexpr std::chrono::milliseconds
     SILENT_MEMBER      = 20s,    // then the leader may choose for him
     QUIET_FIGHT        = 7s,     // then a follower asks whether he is still in the party
     SAME_REPORT        = 1500ms, // two without an id that say the same within it are one
+    LINE_IS_READ       = 2s,     // then the menu may say whose turn it is
     DEATH_FADE         = 800ms,
     VICTORY_REPEAT     = 2s,
     SHORTEST_RECAP     = 650ms,

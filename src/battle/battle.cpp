@@ -158,7 +158,7 @@ Battle::Belongings Battle::take(Report report, Tick now) {
     if (hurts && !report.is_tick() && !is_magic && !std::exchange(blow_was_heard_, true)) events_->sounds("attack");
     fighters_.settle(now);
     if (report.spends_turn()) spend_turn();
-    if (!report.text.empty()) say(report.text);
+    if (!report.text.empty()) say(report.text, now);
     if (referee_) referee_->relayed(report);
 
     Belongings belongings;
@@ -223,7 +223,7 @@ void Battle::win(const Spoils& spoils, Tick now) {
     spend_turn();
     recap_.emplace(spoils, fighters_.members(), now);
     for (const Fighter& member : fighters_.members()) end_all_statuses(**fighters_.find(member.id()));
-    say("Victory!");
+    say("Victory!", now);
     events_->sounds("victory");
     log_line("[AUDIO][VICTORY] played 'victory' SFX");
 }
@@ -231,7 +231,7 @@ void Battle::win(const Spoils& spoils, Tick now) {
 void Battle::end(FightEnd how) {
     spend_turn();
     end_ = how;
-    if (how == FightEnd::flight) say("The party has fled!");
+    if (how == FightEnd::flight) say("The party has fled!", {});
     events_ = &nobody();
 }
 
@@ -252,6 +252,7 @@ void Battle::update(Tick now) {
     } else if (!menu_) {
         offer_menu(now);
     }
+    if (menu_) ask_for_choice(now);
 }
 
 // To the one whose turn it is. When he is silent for long, to the leader as well: an absent friend holds nobody up.
@@ -262,12 +263,21 @@ void Battle::offer_menu(Tick now) {
     if (!own && (!leads() || now - turn_.began < balance::SILENT_MEMBER)) return;
     menu_.emplace(fighters_, actor->id(), own);
     log_line("[SYNC] Switched state to MENU for local input.");
-    message_ = own ? "Your turn!" : "Choose for " + (*actor)->name + "!";
 }
 
-// What it said goes with it.
+// As soon as the last line has been read.
+void Battle::ask_for_choice(Tick now) {
+    if (now < read_by_) return;
+    message_ = menu_->actor().id() == local_id_ ? "Your turn!" : "Choose for " + menu_->actor()->name + "!";
+    read_by_ = Tick::max();
+}
+
+// What stood there goes with it.
 void Battle::close_menu() {
-    if (menu_) message_.clear();
+    if (menu_) {
+        message_.clear();
+        read_by_ = {};
+    }
     menu_.reset();
 }
 
@@ -279,7 +289,12 @@ void Battle::press(MenuKey key, Tick now) {
     if (!menu_ || now - began_ < balance::TRANSITION) return;
     BattleMenu::Answer answer = menu_->press(key);
     if (!answer.sound.empty()) events_->sounds(answer.sound);
-    if (!answer.line.empty()) message_ = std::move(answer.line);
+    if (!answer.line.empty()) {
+        message_ = std::move(answer.line);
+        read_by_ = Tick::max();
+    } else if (!answer.sound.empty() && read_by_ == Tick::max()) {
+        read_by_ = now; // what the last key was told has served
+    }
     if (answer.choice) choose(*std::move(answer.choice), now);
     if (answer.flees) flee(now);
 }
@@ -329,8 +344,9 @@ void Battle::welcome(const Fighter& newcomer) {
     events_->sounds("intro");
 }
 
-void Battle::say(std::string line) {
+void Battle::say(std::string line, Tick now) {
     message_ = line;
+    read_by_ = now + balance::LINE_IS_READ;
     log_.push_back(std::move(line));
     if (log_.size() > LONGEST_LOG) log_.erase(log_.begin(), log_.end() - LOG_AFTER_CUT);
 }

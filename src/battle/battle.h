@@ -106,13 +106,14 @@ private:
     void begin_turn(const std::string& actor_id, Tick now);
     void spend_turn();
     void offer_menu(Tick now);
+    void ask_for_choice(Tick now);
     void close_menu();
     void choose(Choice choice, Tick now);
     void flee(Tick now);
     void show_choice(const Fighter& actor, const Choice& choice);
     void show_effect(const ActionSight& sight);
     void welcome(const Fighter& newcomer);
-    void say(std::string line);
+    void say(std::string line, Tick now);
     void say_over(const std::string& id, std::string word);
 
     const std::string id_, local_id_, leader_id_;
@@ -138,6 +139,7 @@ private:
     Tick last_news_;
 
     std::string message_;
+    Tick read_by_; // from then on the menu may put its own words there; at the end of time they stand there
     std::vector<std::string> log_;
     std::optional<Recap> recap_;
     bool dismissed_ = false;
