@@ -35,6 +35,7 @@ inline constexpr std::chrono::milliseconds
     LAST_SECONDS       = 10s,    // before it passes he is told, and so are the others
     QUIET_FIGHT        = 7s,     // then a follower asks whether he is still in the party
     SAME_REPORT        = 1500ms, // two without an id that say the same within it are one
+    LINE_IS_READ       = 2s,     // then the menu may say whose turn it is
     DEATH_FADE         = 800ms,
     VICTORY_REPEAT     = 2s,
     SHORTEST_RECAP     = 650ms,

@@ -168,7 +168,7 @@ Battle::Belongings Battle::take(Report report, Tick now) {
     if (hurts && !report.is_tick() && !is_magic && !std::exchange(blow_was_heard_, true)) events_->sounds("attack");
     fighters_.settle(now);
     if (report.spends_turn()) spend_turn();
-    if (!report.text.empty()) say(report.text);
+    if (!report.text.empty()) say(report.text, now);
     if (referee_) referee_->relayed(report);
 
     Belongings belongings;
@@ -228,10 +228,10 @@ void Battle::remove_members(const std::function<bool(const std::string&)>& has_g
     company_.remove(has_gone);
 }
 
-void Battle::take_leave(const std::string& member_id) {
+void Battle::take_leave(const std::string& member_id, Tick now) {
     const Fighter* member = fighters_.find(member_id);
     if (recap_ || end_ || !member || !member->is_member() || member_id == local_id_) return;
-    say((*member)->name + " has left the fight.");
+    say((*member)->name + " has left the fight.", now);
     fighters_.remove_members([&](const Fighter& one) { return one.id() == member_id; });
 }
 
@@ -239,7 +239,7 @@ void Battle::win(const Spoils& spoils, Tick now) {
     spend_turn();
     recap_.emplace(spoils, fighters_.members(), now);
     for (const Fighter& member : fighters_.members()) end_all_statuses(**fighters_.find(member.id()));
-    say("Victory!");
+    say("Victory!", now);
     events_->sounds("victory");
     log_line("[AUDIO][VICTORY] played 'victory' SFX");
 }
@@ -247,7 +247,7 @@ void Battle::win(const Spoils& spoils, Tick now) {
 void Battle::end(FightEnd how, std::string why) {
     spend_turn();
     end_ = how;
-    if (!why.empty()) say(std::move(why));
+    if (!why.empty()) say(std::move(why), {});
     events_ = &nobody();
 }
 
@@ -269,6 +269,7 @@ void Battle::update(Tick now) {
         if (!menu_) offer_menu(now);
         hurry_the_silent(now);
     }
+    if (menu_) ask_for_choice(now);
     look_for_standstill(now);
 }
 
@@ -286,7 +287,6 @@ void Battle::offer_menu(Tick now) {
     menu_.emplace(fighters_, local_id_);
     company_.menu_opened(now);
     log_line("[SYNC] Switched state to MENU for local input.");
-    message_ = "Your turn!";
 }
 
 std::optional<std::chrono::seconds> Battle::last_seconds(Tick now) const {
@@ -303,7 +303,7 @@ void Battle::hurry_the_silent(Tick now) {
     const bool may_pass = leads() || (menu_ && company_.is_away());
     if (*left <= 0ms && may_pass) return choose(*actor, {.type = ActionType::pass}, now);
     if (*left > balance::LAST_SECONDS || std::exchange(hurries_, true)) return;
-    message_ = menu_ ? "Your turn! Choose soon, or it passes." : "Waiting for " + (*actor)->name + "...";
+    demand(menu_ ? "Your turn! Choose soon, or it passes." : "Waiting for " + (*actor)->name + "...");
 }
 
 void Battle::move_on(Tick now) {
@@ -314,13 +314,27 @@ void Battle::move_on(Tick now) {
 void Battle::look_for_standstill(Tick now) {
     if (leads() || !company_.has_stood_still(now) || std::exchange(stands_still_, true)) return;
     const Fighter* leader = fighters_.find(leader_id_);
-    message_ = fmt::format("{} doesn't answer. Press Escape or Back to leave the fight.",
-                           leader ? (*leader)->name : leader_id_);
+    demand(fmt::format("{} doesn't answer. Press Escape or Back to leave the fight.",
+                       leader ? (*leader)->name : leader_id_));
 }
 
-// What it said goes with it.
+// As soon as the last line has been read.
+void Battle::ask_for_choice(Tick now) {
+    if (now >= read_by_) demand("Your turn!");
+}
+
+// Stands until something else is said.
+void Battle::demand(std::string line) {
+    message_ = std::move(line);
+    read_by_ = Tick::max();
+}
+
+// What stood there goes with it.
 void Battle::close_menu() {
-    if (menu_) message_.clear();
+    if (menu_) {
+        message_.clear();
+        read_by_ = {};
+    }
     menu_.reset();
 }
 
@@ -336,7 +350,11 @@ void Battle::press(MenuKey key, Tick now) {
     if (!menu_ || now - began_ < balance::TRANSITION) return;
     BattleMenu::Answer answer = menu_->press(key);
     if (!answer.sound.empty()) events_->sounds(answer.sound);
-    if (!answer.line.empty()) message_ = std::move(answer.line);
+    if (!answer.line.empty()) {
+        demand(std::move(answer.line));
+    } else if (!answer.sound.empty() && read_by_ == Tick::max()) {
+        read_by_ = now; // what the last key was told has served
+    }
     if (answer.choice) choose(menu_->actor(), *std::move(answer.choice), now);
     if (answer.flees) flee(now);
 }
@@ -385,8 +403,9 @@ void Battle::welcome(const Fighter& newcomer) {
     events_->sounds("intro");
 }
 
-void Battle::say(std::string line) {
+void Battle::say(std::string line, Tick now) {
     message_ = line;
+    read_by_ = now + balance::LINE_IS_READ;
     log_.push_back(std::move(line));
     if (log_.size() > LONGEST_LOG) log_.erase(log_.begin(), log_.end() - LOG_AFTER_CUT);
 }

@@ -102,7 +102,7 @@ public:
     // Members who are no longer in the party. The local one leaves only with the fight's end.
     void remove_members(const std::function<bool(const std::string& id)>& has_gone);
     // Somebody has left the fight, and maybe waits for the others on the map.
-    void take_leave(const std::string& member_id);
+    void take_leave(const std::string& member_id, Tick now);
     void win(const Spoils& spoils, Tick now);
     // Nothing happens any more. `why` is for everybody to read.
     void end(FightEnd how, std::string why = {});
@@ -116,6 +116,7 @@ private:
     void spend_turn();
     const Fighter* awaited() const;
     void offer_menu(Tick now);
+    void ask_for_choice(Tick now);
     void close_menu();
     void hurry_the_silent(Tick now);
     void move_on(Tick now);
@@ -125,7 +126,8 @@ private:
     void show_choice(const Fighter& actor, const Choice& choice);
     void show_effect(const ActionSight& sight);
     void welcome(const Fighter& newcomer);
-    void say(std::string line);
+    void say(std::string line, Tick now);
+    void demand(std::string line);
     void say_over(const std::string& id, std::string word);
 
     const std::string id_, local_id_, leader_id_;
@@ -155,6 +157,7 @@ private:
     bool stands_still_ = false;
 
     std::string message_;
+    Tick read_by_; // from then on the menu may put its own words there; at the end of time they stand there
     std::vector<std::string> log_;
     std::optional<Recap> recap_;
     bool dismissed_ = false;

@@ -18,6 +18,9 @@ constexpr std::string_view MOVE = "menu_move", CONFIRM = "menu_confirm", CANCEL 
 // The three lists stand at the places that their pages have.
 constexpr std::string_view ACTIONS[] = {"Attack", "Magic", "Skills", "Item", "Flee"};
 constexpr std::size_t ATTACK = 0, FLEE = 4;
+// Of an empty list, by its page.
+constexpr std::string_view NOTHING_THERE[] = {"", "No magic learned yet.", "No skills learned yet.",
+                                              "No usable items."};
 
 BattleMenu::Answer refuse(std::string why) { return {.sound = CANCEL, .line = std::move(why)}; }
 
@@ -109,7 +112,8 @@ BattleMenu::Answer BattleMenu::open(Page list) {
         log_line("[BATTLE][ITEMS] usable={}/{}", items_.size(), stacks.size());
         log_line("[BATTLE][ITEMS] kept: {}", join(entries_, ", "));
     }
-    return {.sound = CONFIRM, .line = list == Page::items && items_.empty() ? "No usable items." : ""};
+    return {.sound = CONFIRM,
+            .line = std::string(entries_.empty() ? NOTHING_THERE[static_cast<std::size_t>(list)] : "")};
 }
 
 BattleMenu::Answer BattleMenu::pick() {
@@ -137,8 +141,12 @@ BattleMenu::Answer BattleMenu::pick() {
     return reach_of(ability.facts().target_group).needs_target() ? aim(choice_of(ability)) : decide(choice_of(ability));
 }
 
+// What helps is first offered to the actor himself, and what harms to the first enemy.
 BattleMenu::Answer BattleMenu::aim(Choice choice) {
     aiming_ = std::move(choice);
+    const FighterList targets = candidates(fighters_, actor(), *aiming_);
+    const bool is_help = !targets.empty() && targets.front()->is_member();
+    if (is_help) aiming_->target = std::ranges::find(targets, &actor()) - targets.begin();
     return {.sound = CONFIRM};
 }
 

@@ -171,6 +171,16 @@ private:
             // A fixed ability says how many turns are left now, also when that is fewer than before.
             if (report.words.empty()) target->statuses.set(extras.special, extras.duration);
         }
+        if (report.applied_statuses.empty() && !report.words.empty()) say_who_stopped_it(report, *target);
+    }
+
+    // In place of what the line claims that the status has done.
+    void say_who_stopped_it(Report& report, const Actor& target) const {
+        std::string& line = report.text;
+        if (report.damage == 0) line = fmt::format("{} uses {}!", actor_->name, report.name);
+        line = line.substr(0, line.rfind(fmt::format(" {} is ", target.name)));
+        const bool was_barrier = report.words.front() == Report::BLOCKED;
+        line += fmt::format(fmt::runtime(was_barrier ? " {}'s barrier holds." : " {} shakes it off."), target.name);
     }
 
     void put_on(Fighter& target, const AppliedStatus& status, Report& report) {

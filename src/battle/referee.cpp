@@ -1,5 +1,6 @@
 #include "battle/referee.h"
 
+#include <algorithm>
 #include <utility>
 
 #include "base/log.h"
@@ -20,6 +21,16 @@ void keep_untold(Fighter& fighter, const Fighter& copy) {
     fighter->howl_cooldown = copy->howl_cooldown;
     fighter->steal_taken = copy->steal_taken;
     fighter->gold = copy->gold;
+}
+
+// A charge that is ready strikes whom a status has named meanwhile, as a plain attack where it can't be aimed at him.
+Choice turned_to(const Fighter& target, const Fighters& fighters, const Fighter& actor, Choice charged) {
+    const FighterList within_reach = candidates(fighters, actor, charged);
+    if (std::ranges::find(within_reach, &target) == within_reach.end()) {
+        charged = {.type = ActionType::attack, .target_group = "any"};
+    }
+    charged.target_id = target.id();
+    return charged;
 }
 
 } // namespace
@@ -105,6 +116,8 @@ bool Referee::is_hindered(const Fighter& actor, Tick now) {
     if (--charge.remaining > 0) {
         send(work_out_charging(actor, std::move(charge)), {}, now);
     } else {
+        const Fighter* forced = forced_target(table_.fighters, actor, table_.random);
+        if (forced) charge.action = turned_to(*forced, table_.fighters, actor, std::move(charge.action));
         charge.action.action_id.clear();
         act(actor, charge.action, now);
     }

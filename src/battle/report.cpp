@@ -135,7 +135,8 @@ Report read_report_packet(const json::object& packet) {
     }
     report.applied_statuses = read_applied(fields);
     report.words = fields.names("words");
-    std::erase_if(report.words, [](const std::string& word) { return word != "BLOCK" && word != "RESIST"; });
+    std::erase_if(report.words,
+                  [](const std::string& word) { return word != Report::BLOCKED && word != Report::RESISTED; });
     report.gold_delta = fields.amount("gold_delta").value_or(0);
     report.gold_target_id = fields.text({"gold_target_id", "actor_id"});
     if (report.action_type == Report::CHARGING) {

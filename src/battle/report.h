@@ -23,6 +23,7 @@ struct Charge {
 // What it leaves out stays as it is.
 struct Report {
     static constexpr std::string_view TICK = "status_tick", SKIP = "skip_", CHARGING = "skip_charge";
+    static constexpr std::string_view BLOCKED = "BLOCK", RESISTED = "RESIST"; // the two words there are
 
     std::string actor_id;
     std::string action_type; // that of a choice, TICK, or SKIP and the reason

@@ -63,14 +63,14 @@ constexpr Effect EFFECTS[] = {
     {"permafrost",   none,   0,      0,    0.75, 1,    0},
     {"sandstorm",    none,   3,      0,    1,    1,    0},
     {"brittle",      none,   0,      0,    1,    1.25, 0},
-    {"crushed",      none,   10,     0,    1,    1,    0},
-    {"scorched",     none,   10,     0,    1,    1,    0},
-    {"razorwind",    none,   10,     0,    1,    1,    0},
-    {"plasma_burst", none,   10,     0,    1,    1,    0},
-    {"vaporize",     none,   10,     0,    1,    1,    0},
-    {"wildfire",     none,   10,     0,    1,    1,    0},
-    {"stormchain",   none,   10,     0,    1,    1,    0},
-    {"coldfront",    none,   10,     0,    1,    1,    0},
+    {"crushed",      none,   20,     0,    1,    1,    0},
+    {"scorched",     none,   20,     0,    1,    1,    0},
+    {"razorwind",    none,   20,     0,    1,    1,    0},
+    {"plasma_burst", none,   20,     0,    1,    1,    0},
+    {"vaporize",     none,   20,     0,    1,    1,    0},
+    {"wildfire",     none,   20,     0,    1,    1,    0},
+    {"stormchain",   none,   20,     0,    1,    1,    0},
+    {"coldfront",    none,   20,     0,    1,    1,    0},
 };
 
 constexpr std::array<std::string_view, 5> ELEMENTS = {"grounded", "burned", "shocked", "chilled", "windshear"};
@@ -166,10 +166,10 @@ Affliction afflict(Fighter& target, const AppliedStatus& status, Random& random)
     if (const auto made = react(*target, coming.name)) {
         coming = *made;
     } else if (is_blocked(target->barriers, effect_of(coming.name).guard)) {
-        return {.word = "BLOCK"};
+        return {.word = Report::BLOCKED};
     }
     if (target.is_boss() && (effect_of(coming.name).traits & BOSS_SHAKES) && happens(random, balance::BOSS_RESISTS)) {
-        return {.word = "RESIST"};
+        return {.word = Report::RESISTED};
     }
     apply_status(*target, coming);
     return {.taken = coming};

@@ -33,7 +33,7 @@ std::int64_t extra_charge_turns(const Actor& actor);
 // What came of a status that somebody tried to put on a fighter.
 struct Affliction {
     std::optional<AppliedStatus> taken; // it may be another one, which two elements made
-    std::string_view word;              // "BLOCK" or "RESIST" when it was stopped
+    std::string_view word;              // Report::BLOCKED or RESISTED when it was stopped
 };
 // Elements react, barriers stop, and bosses resist.
 Affliction afflict(Fighter& target, const AppliedStatus& status, Random& random);

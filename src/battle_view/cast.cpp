@@ -112,10 +112,12 @@ void Cast::pose_member(Figure& figure, const Fighter& member, const Moment& mome
     if (!figure.look) figure.look.emplace(wardrobe_);
     figure.look->refresh(*member.player());
 
-    std::optional<int> tile = spin_.tile();
+    // The fallen don't cheer.
+    const std::optional<int> spin = member->is_alive() ? spin_.tile() : std::nullopt;
+    std::optional<int> tile = spin;
     if (!tile && figure.swung) tile = swing_tile(moment.now - *figure.swung);
     const bool tinted = shows_tint(*member.player(), moment.around.tints);
-    figure.portrait = figure.look->picture(battle_pose(spin_.tile().value_or(STANCE)), tinted);
+    figure.portrait = figure.look->picture(battle_pose(spin.value_or(STANCE)), tinted);
     const Image picture = tile ? figure.look->picture(battle_pose(*tile), tinted) : figure.portrait;
     if (logs_poses_ && picture.id() != figure.picture.id()) {
         log_line("[VICTORY][FRAME_PICK] {} tile={}", member.id(), tile.value_or(STANCE));

@@ -2,6 +2,8 @@
 
 #include <fmt/format.h>
 
+#include <algorithm>
+#include <functional>
 #include <numbers>
 
 #include "base/numbers.h"
@@ -13,6 +15,7 @@ namespace qm::battle_view {
 namespace {
 
 constexpr double UNSEEN = 0.001, LABEL_FROM = 0.35;
+constexpr int EDGE = 2; // of the letters
 constexpr int SPARKS = 12, LARGEST_SPARK = 3;
 constexpr Rgb HALO{255, 190, 255};
 
@@ -85,14 +88,23 @@ void draw_sparks(const Frame& frame, const Fighter& fighter, const Figure& figur
     }
 }
 
-void draw_charge_label(const Frame& frame, const Fighter& fighter, const Figure& figure, int above) {
+void draw_charge_label(const Frame& frame, const Fighter& fighter, const Figure& figure, int above,
+                       std::vector<Rect>& taken) {
     if (!shows_charge(fighter) || grown(figure) <= LABEL_FROM) return;
     const Font& font = frame.panel_font;
     const std::string label = fmt::format("CHARGE {}", fighter.charge->remaining);
     const Rect body = extent(frame, fighter, figure);
-    const Point at{body.centre().x, std::min(body.y, above) - font.line_step() - 6};
+    const int width = font.width(label) + 2 * EDGE, height = font.line_step() + EDGE;
+    Rect place{body.centre().x - width / 2, std::min(body.y, above) - font.line_step() - 6, width, height};
+    // Above those in its way, from the lowest on.
+    std::ranges::sort(taken, std::greater(), &Rect::y);
+    for (const Rect& other : taken) {
+        if (!place.cut(other).empty()) place.y = other.y - height;
+    }
+    taken.push_back(place);
+    const Point at{body.centre().x, place.y};
     // The pulsing colour is a tint on white letters, or each of its shades would be a picture of its own.
-    frame.canvas.outlined_text(font, label, at, LABEL_EDGE, Align::centre, 2, LABEL_EDGE);
+    frame.canvas.outlined_text(font, label, at, LABEL_EDGE, Align::centre, EDGE, LABEL_EDGE);
     frame.canvas.text(font, label, at, {255, int(176 + 58 * frame.pulse(95)), 255}, Align::centre);
 }
 

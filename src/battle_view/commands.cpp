@@ -14,7 +14,7 @@ namespace {
 
 // By BattleMenu::Page.
 constexpr std::string_view TITLES[] = {"ACTIONS", "MAGIC", "SKILLS", "ITEMS"};
-constexpr Rgb TITLE{188, 206, 228}, RULE{95, 124, 170};
+constexpr Rgb TITLE{188, 206, 228}, RULE{95, 124, 170}, TARGET{255, 218, 162};
 constexpr int LEFT = 26, HEAD = 24, HEAD_AND_FOOT = 42, ARROW_SIDE = 16, HINT_HEIGHT = 34;
 
 int menu_step(const Frame& frame) { return frame.panel_font.line_step() + 6; }
@@ -61,11 +61,21 @@ void draw_list(const Frame& frame, const BattleMenu& choices) {
     canvas.outlined_text(font, boost, {panel.x + 12, panel.bottom() - 16}, menu::DIM);
 }
 
-void draw_hint(const Frame& frame) {
-    const int y = std::max(80, panel_for(frame, 0).y - HINT_HEIGHT - 10);
-    const Rect hint = frame.layout.fitted({LEFT, y, std::min(260, frame.layout.rail_x - 44), HINT_HEIGHT});
+// In the commands' place, where the eye still is, and no thumb.
+void draw_hint(const Frame& frame, const BattleMenu& choices) {
+    constexpr int MARGIN = 12;
+    constexpr std::string_view TEXT = "SELECT TARGET";
+    const Font& font = frame.panel_font;
+    Rect hint = panel_for(frame, 0);
+    hint.y = hint.bottom() - HINT_HEIGHT;
+    hint.h = HINT_HEIGHT;
     draw_soft_panel(frame.canvas, hint, PanelStyle::hint);
-    frame.canvas.outlined_text(frame.panel_font, "SELECT TARGET", hint.at() + Point{12, 9}, menu::TEXT);
+    frame.canvas.outlined_text(font, TEXT, hint.at() + Point{MARGIN, 9}, menu::TEXT);
+    const Fighter* target = choices.aimed_at();
+    if (!target) return;
+    const int room = hint.w - 3 * MARGIN - font.width(TEXT);
+    const std::string name = ellipsize(font, first_characters((*target)->name, balance::LONGEST_NAME), room);
+    frame.canvas.outlined_text(font, name, {hint.right() - MARGIN, hint.y + 9}, TARGET, Align::right);
 }
 
 } // namespace
@@ -73,7 +83,7 @@ void draw_hint(const Frame& frame) {
 void draw_commands(const Frame& frame) {
     const BattleMenu* choices = frame.battle.menu();
     if (!choices) return;
-    choices->page() == BattleMenu::Page::target ? draw_hint(frame) : draw_list(frame, *choices);
+    choices->page() == BattleMenu::Page::target ? draw_hint(frame, *choices) : draw_list(frame, *choices);
 }
 
 } // namespace qm::battle_view

@@ -61,16 +61,19 @@ void draw_fighter(const Frame& frame, const Fighter& fighter) {
 
 const Fighter* aimed_at(const Frame& frame) { return frame.battle.menu() ? frame.battle.menu()->aimed_at() : nullptr; }
 
-// From the last to the first, which by their slots is the back row before the front row, and each row from the right.
-// They all look to the right, so a head covers a neighbour's tail and not the other way round. Who is aimed at comes on
-// top, and is seen whole with his badges.
+// Bosses first: they would hide whoever helps them. The others from the last to the first, which by their slots is the
+// back row before the front row, and each row from the right. They all look to the right, so a head covers a
+// neighbour's tail and not the other way round. Who is aimed at comes on top, and is seen whole with his badges.
 void draw_enemies(const Frame& frame) {
     const std::vector<Fighter>& enemies = frame.battle.fighters().enemies();
     const Fighter* target = aimed_at(frame);
-    for (auto enemy = enemies.rbegin(); enemy != enemies.rend(); ++enemy) {
-        if (&*enemy != target) draw_fighter(frame, *enemy);
+    if (target && (target->is_member() || target->is_boss())) target = nullptr;
+    for (const bool bosses : {true, false}) {
+        for (auto enemy = enemies.rbegin(); enemy != enemies.rend(); ++enemy) {
+            if (enemy->is_boss() == bosses && &*enemy != target) draw_fighter(frame, *enemy);
+        }
     }
-    if (target && !target->is_member()) draw_fighter(frame, *target);
+    if (target) draw_fighter(frame, *target);
 }
 
 } // namespace

@@ -104,11 +104,12 @@ std::vector<std::string_view> signs_of(const Actor& actor) {
 
 // Each row stands on the one below, so that none covers another.
 void draw_signs(const Frame& frame) {
+    std::vector<Rect> labels;
     frame.for_everybody([&](const Fighter& fighter, const Figure& figure) {
         if (figure.is_dying) return;
         int top = draw_statuses(frame, *fighter, figure.body);
         top = draw_chips(frame, *fighter, figure.body.centre().x, top);
-        draw_charge_label(frame, fighter, figure, top);
+        draw_charge_label(frame, fighter, figure, top, labels);
     });
 }
 

@@ -102,6 +102,47 @@ TEST_F(Fights, TheLeaderStrikesFirstAndEachEffectPlaysOnceOnEveryScreen) {
     }
 }
 
+TEST_F(Fights, AMonstersLineIsReadBeforeTheMenuSpeaks) {
+    Champion& ann = ring.join("Ann");
+    const Battle& battle = ring.fight(ann, {dummy()});
+    ann.choose({"Attack"});
+    ring.pass_until([&] { return ann.may_choose(); });
+    EXPECT_THAT(battle.message(), HasSubstr("Slime"));
+    ann.press(MenuKey::down);
+    ring.pass(500ms);
+    EXPECT_THAT(battle.message(), HasSubstr("Slime"));
+    ring.pass(balance::LINE_IS_READ);
+    EXPECT_EQ(battle.message(), "Your turn!");
+
+    ann.press(MenuKey::confirm);
+    ring.pass(balance::LINE_IS_READ + 1s);
+    EXPECT_EQ(battle.message(), "No magic learned yet."); // as long as that is all he sees
+    ann.press(MenuKey::back);
+    ring.pass(Sparring::FRAME);
+    EXPECT_EQ(battle.message(), "Your turn!");
+}
+
+TEST_F(Fights, ATauntTurnsABlowThatIsAlreadyCharging) {
+    Champion &ann = ring.join("Ann", knowing("Warrior", {"Rim Knock"})),
+             &ben = ring.join("Ben", knowing("Warrior", {"Over Here"}));
+    ring.join_party(ann, ben);
+    const Battle& battle = ring.fight(ann, {dummy()});
+    const Fighter& slime = battle.fighters().enemies()[0];
+    int turned = 0;
+    for (int round = 0; round < 60 && turned < 6; ++round) {
+        const bool charges = slime.charge.has_value();
+        charges ? ann.choose({"Attack"}) : ann.choose({"Skills", "Rim Knock"});
+        charges ? ben.choose({"Skills", "Over Here"}) : ben.choose({"Attack"});
+        const bool is_called = ring.pass_until([&] { return battle.turn().actor_id == slime.id(); }) && charges &&
+                               slime->has_status("taunted");
+        ring.pass_until([&] { return ann.may_choose(); });
+        if (!is_called) continue;
+        EXPECT_THAT(battle.message_log().back(), HasSubstr("Ben"));
+        ++turned;
+    }
+    EXPECT_EQ(turned, 6);
+}
+
 TEST_F(Fights, TwoMagesFreezeAMonsterAndOneAloneDoesNot) {
     Champion &ann = ring.join("Ann", knowing("Mage", {"Frost Needle"})),
              &ben = ring.join("Ben", knowing("Mage", {"Frost Needle"}));

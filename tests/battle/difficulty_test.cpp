@@ -1,14 +1,7 @@
 // What the numbers of monsters and fights must keep to, whoever tunes them.
 #include <gtest/gtest.h>
 
-#include "base/files.h"
 #include "characters/class_choice.h"
-#include "characters/equipment.h"
-#include "characters/levelling.h"
-#include "characters/skill_points.h"
-#include "checkout.h"
-#include "model/item_catalogue.h"
-#include "rules/constellation.h"
 #include "tools/readiness.h"
 #include "tools/sparring.h"
 #include "tools/tactics.h"
@@ -59,39 +52,6 @@ void does_his_best(Champion& champion, const Battle& battle) {
         default:
             return champion.choose({"Attack"}, choice.target_id);
     }
-}
-
-std::vector<const Item*> gear_in_the_shops() {
-    std::vector<const Item*> gear;
-    const json::value people = parse_json(read_file(QM_SOURCE_DIR "/data/npcs.json").value());
-    for (const json::value& person : people.as_array()) {
-        const json::value* stock = person.as_object().if_contains("inventory");
-        if (!stock) continue;
-        for (const json::value& name : stock->as_array()) {
-            const Item* item = catalogue_item(std::string_view(name.as_string()));
-            if (item && item->type == "equipment") gear.push_back(item);
-        }
-    }
-    return gear;
-}
-
-// As somebody comes to a boss by way of the story: he has learned what helps him there, wears the best that the shops
-// sell, and carries a few bottles.
-void get_ready(Player& player, const Monster& boss) {
-    player.skill_tree_ranks.clear();
-    rebuild_skill_tree_abilities(player);
-    const Constellation sky = constellation_of(player.jobclass);
-    while (const auto star = next_star(player, sky, boss)) spend_skill_point(player, sky.stars[*star].node.id);
-
-    static const std::vector<const Item*> shops = gear_in_the_shops();
-    for (const Item* item : shops) {
-        if (hardship_wearing(player, *item, nullptr, boss) >= hardship(player, boss)) continue;
-        player.inventory.stacks = {{*item, 1}};
-        equip_item(player, 0);
-    }
-    player.hp = player.max_hp;
-    player.mp = player.max_mp;
-    player.inventory.stacks = {{*find_item("Potion"), 10}, {*find_item("Elixir"), 3}};
 }
 
 TEST(Difficulty, TheFirstFightIsWonByWhoOnlyAttacks) {

@@ -77,8 +77,23 @@ TEST_F(Menu, ListsHoldWhatCanBeUsed) {
     type(own, "xv!");
     EXPECT_EQ(join(own.entries(), ", "), "Potion x2, Phoenix Down, Skill Respec Tome");
     ann->inventory = {};
+    ann->magic = {};
     BattleMenu empty(fighters, "Ann");
     EXPECT_EQ(type(empty, "vvv!").line, "No usable items.");
+    BattleMenu untaught(fighters, "Ann");
+    EXPECT_EQ(type(untaught, "v!").line, "No magic learned yet.");
+    EXPECT_FALSE(type(untaught, "v!!").choice);
+}
+
+TEST_F(Menu, WhatHelpsIsFirstOfferedToOneself) {
+    const auto cid = std::make_shared<Player>(0, 0, "Cid");
+    cid->magic = {make_fixed_spell("Heal")};
+    cid->inventory.add(*find_item("Potion"));
+    fighters.add(Fighter(cid, {.mp = 20}));
+    for (const auto& [keys, target] : {std::pair{"v!!!", "Cid"}, {"vvv!!!", "Cid"}, {"!!", "enemy_1"}}) {
+        BattleMenu menu(fighters, "Cid");
+        EXPECT_EQ(type(menu, keys).choice.value_or(Choice()).target_id, target) << keys;
+    }
 }
 
 TEST_F(Menu, EveryAbilityOfTheCatalogueCanBeChosenAndDoesSomething) {

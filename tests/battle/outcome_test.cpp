@@ -84,7 +84,7 @@ TEST_F(Rules, EachStatusCostsWhatTheCatalogueSays) {
         SCOPED_TRACE(spec.name);
 
         const std::size_t place = words.find(" percent");
-        const int suffers = place != std::string::npos ? words[place - 1] - '0' : contains(words, ": one ") ? 10 : 0;
+        const int suffers = place != std::string::npos ? words[place - 1] - '0' : contains(words, ": one ") ? 20 : 0;
         EXPECT_EQ(suffering_of(who("enemy_1")).damage, 10 * suffers);
         EXPECT_EQ(suffering_of(who("enemy_boss_3")).damage, 10 * suffers / 4);
         EXPECT_EQ(is_helpless(orc), words.starts_with("loses its turn"));
@@ -140,6 +140,15 @@ TEST_F(Rules, ABarrierSwallowsOneStatusOfItsKindAndNoDamage) {
 
     EXPECT_TRUE(play("Ann", with("Ann", "Rim Knock"))[0].words.empty());
     EXPECT_TRUE(who("enemy_1")->has_status("dazed"));
+
+    // The line claims nothing that was stopped.
+    for (const auto& [curse, line] : {std::pair{"Sleep", "Orc uses Sleep! Ann's barrier holds."},
+                                      {"Poison", "Orc uses Poison! Ann's barrier holds."},
+                                      {"Flour Bag", "Orc uses Flour Bag! Ann's barrier holds."}}) {
+        who("Ann")->barriers = {1, 1, 1, 1};
+        EXPECT_EQ(play("enemy_1", with("enemy_1", curse, "Ann"))[0].text, line);
+    }
+    EXPECT_TRUE(blocked.text.ends_with(" damage! Orc's barrier holds.")) << blocked.text;
 
     // It breaks before it could stop anything.
     who("enemy_2")->barriers.physical = 3;
@@ -225,7 +234,7 @@ TEST_F(Rules, WhatCantBeCarriedOutIsAPass) {
     const auto item = [](const char* name, const char* target) {
         return Choice{.type = ActionType::item, .name = name, .target_id = target};
     };
-    const Choice spell = with("Ann", "Frost Needle"), skill = with("Ann", "Gate Slam");
+    const Choice spell = with("Ann", "Frost Needle"), skill = with("Ann", "Big Bell");
     who("Ann")->mp = 5;
     apply_status(*who("Ann"), {"silence", 9});
     who("Ben")->hp = 0;

@@ -209,6 +209,19 @@ TEST(BattleView, MembersLookAsOnTheMapThroughStanceSwingAndSpin) {
     all_show(17);
 }
 
+TEST(BattleView, TheFallenDontCheer) {
+    Seen side;
+    side.line_up(2, {"Slime"});
+    side.report({.target_id = side.member(1), .target_hp = 0});
+    side.picture_after(0ms);
+    const Image fallen = side.figure(side.member(1)).picture, standing = side.figure(side.member(0)).picture;
+    side.report({.target_id = side.enemy(0), .damage = 5000});
+    side.until_victory();
+    side.pass(2s);
+    EXPECT_EQ(side.figure(side.member(1)).picture.id(), fallen.id());
+    EXPECT_NE(side.figure(side.member(0)).picture.id(), standing.id());
+}
+
 TEST(BattleView, TheRecapTellsTheSplit) {
     Seen side;
     side.line_up(3, {"Slime"});

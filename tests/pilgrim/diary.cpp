@@ -38,6 +38,7 @@ void Diary::quest_done(const Quest& quest) {
 
 void Diary::fight_over(const Fencer::Report& report) {
     ++figures_.fights;
+    figures_.duels += report.enemies.size() == 1 && report.enemies.begin()->second == 1;
     figures_.fighting += report.lasted;
     if (!report.asked_for) figures_.fighting_unasked += report.lasted;
     if (report.enemies.contains(wishes_.told)) {

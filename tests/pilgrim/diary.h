@@ -25,7 +25,7 @@ public:
 
     struct Figures {
         std::chrono::milliseconds played{}, fighting{}, fighting_unasked{};
-        int fights = 0, deaths = 0, quests = 0;
+        int fights = 0, duels = 0, deaths = 0, quests = 0; // a duel is against one monster
     };
     Figures figures();
 

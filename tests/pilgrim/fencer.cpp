@@ -32,7 +32,7 @@ asio::awaitable<void> Fencer::stand_ready() {
 }
 
 asio::awaitable<void> Fencer::fight() {
-    Report report;
+    Report report{.map = body_.place().map};
     const Tick began = body_.now();
     while (body_.net().in_fight()) {
         const Battle* battle = body_.net().battle();
@@ -68,7 +68,7 @@ asio::awaitable<void> Fencer::fight() {
 asio::awaitable<void> Fencer::take_turn() {
     const BattleMenu* menu = menu_of(body_);
     if (!menu) co_return;
-    const Choice choice = best_choice(*body_.net().battle(), random_);
+    const Choice choice = best_choice(*body_.net().battle(), random_, !is_plain);
 
     for (std::int64_t i = 0; i < choice.boost; ++i) co_await body_.stroke(Key::right);
     const std::string page = choice.type == ActionType::spell   ? "Magic"

@@ -12,6 +12,7 @@ namespace qm {
 class Fencer {
 public:
     struct Report {
+        MapId map;
         std::map<std::string, int> enemies; // by their names
         std::chrono::milliseconds lasted{};
         bool won = false;
@@ -19,7 +20,9 @@ public:
         std::vector<std::string> story; // blow by blow
     };
 
-    explicit Fencer(Body& body) : body_(body), random_(1) {}
+    // Who is plain uses none of his abilities, as good as they may be: he attacks, boosts and drinks.
+    Fencer(Body& body, bool plain) : is_plain(plain), body_(body), random_(1) {}
+    const bool is_plain;
 
     // Goes on for as long as the pilgrim lives.
     asio::awaitable<void> stand_ready();

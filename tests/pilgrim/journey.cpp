@@ -33,13 +33,15 @@ Journey::Journey(Body& body, const Atlas& atlas, Diary& diary, Fencer& fencer, F
       quests_(body, traveller_),
       shopper_(body, traveller_, belongings_),
       craftsman_(body, atlas, traveller_, belongings_, shopper_),
-      fellows_(fellows) {
+      fellows_(fellows),
+      is_plain_(fencer.is_plain) {
     quests_.on_done = [this](const Quest& quest) { diary_.quest_done(quest); };
     fencer.wants = [this](const std::string& monster) { return quests_.wanted(monster) > 0; };
     fencer.on_end = [this](const Fencer::Report& report) {
         diary_.fight_over(report);
         if (report.won) return;
         for (const auto& [monster, number] : report.enemies) lost_to_[monster] = body_.me().level;
+        fell_on_[report.map] = body_.me().level;
     };
 }
 
@@ -66,7 +68,7 @@ asio::awaitable<void> Journey::get_ready(Aim next) {
         co_await belongings_.learn(kind_of(next));
         unspent_ = get_skill_points_available(body_.me());
     }
-    co_await belongings_.tend_wounds();
+    if (!is_plain_) co_await belongings_.tend_wounds();
     co_await belongings_.drink(next.potions, next.elixirs);
 }
 
@@ -193,7 +195,9 @@ Aim Journey::next_aim() {
     Aim training;
     double soonest = 1e9, most = -1;
     for (const Atlas::Haunt& haunt : atlas_.haunts()) {
-        const auto& [worst, suffers, seconds, potions] = prospect(haunt);
+        auto [worst, suffers, seconds, potions] = prospect(haunt);
+        // What has been too much for him is so until he has learned something.
+        if (fell_on_.contains(haunt.map) && fell_on_.at(haunt.map) >= body_.me().level) worst = std::max(1.0, worst);
         const double way = MAP * atlas_.distance(body_.place().map, haunt.map);
         double exp = 0;
         for (const std::string& name : haunt.monsters) {
@@ -240,6 +244,7 @@ asio::awaitable<void> Journey::visit_town(Aim next) {
     if (next.lair) {
         co_await shopper_.stock_up("Potion", next.potions, BED);
         co_await shopper_.stock_up("Elixir", next.elixirs, BED);
+        for (const std::string& cure : cures_for(against)) co_await shopper_.stock_up(cure, 2, BED);
     }
     co_await shopper_.buy_gear(against, BED);
     const std::int64_t spare = body_.me().gold / 500; // each of them saves him a way

@@ -54,12 +54,14 @@ private:
     Shopper shopper_;
     Craftsman craftsman_;
     Fellowship& fellows_;
-    Random random_{1}; // his own
+    const bool is_plain_; // as his fencer
+    Random random_{1};    // his own
     // His prospects depend on nothing else. The first number is how many potions he can spare in a fight.
     using Strength = std::tuple<std::int64_t, std::int64_t, Tally, Tally>;
     Strength strength_;
     std::map<MapId, Prospect> prospects_;
     std::map<std::string, std::int64_t> lost_to_; // and at which level
+    std::map<MapId, std::int64_t> fell_on_;       // the same
     std::int64_t gold_left_ = 0, unspent_ = 0;
     bool has_worked_ = false;
 };

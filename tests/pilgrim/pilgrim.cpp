@@ -4,6 +4,7 @@
 //   build/tests/pilgrim --class Mage --seed 3       prints the diary and the figures of one pilgrimage. The same
 //                                                   seed brings the same one
 //     --party N             so many of them together, each of another class
+//     --plain yes           in fights he attacks, boosts and drinks, and nothing else
 //     --until story_c       ends with that quest
 //     --hours N             gives up after so many played hours (30)
 //     --pictures FOLDER     keeps a picture of each stage
@@ -29,6 +30,7 @@ struct Plan {
     std::string jobclass = "Warrior", until = "story_o", pictures, told;
     std::uint64_t seed = 1;
     int party = 1, hours = 30;
+    bool is_plain = false;
 };
 
 Plan read_plan(int count, char** words) {
@@ -39,6 +41,7 @@ Plan read_plan(int count, char** words) {
         if (key == "--until") plan.until = value;
         if (key == "--pictures") plan.pictures = value;
         if (key == "--tell") plan.told = value;
+        if (key == "--plain") plan.is_plain = value == "yes";
         if (key == "--seed") plan.seed = std::strtoull(words[i + 1], nullptr, 10);
         if (key == "--party") plan.party = std::clamp(std::atoi(words[i + 1]), 1, 6);
         if (key == "--hours") plan.hours = std::atoi(words[i + 1]);
@@ -50,7 +53,7 @@ struct Pilgrim {
     Pilgrim(Guest& guest, asio::io_context& io, const Atlas& atlas, const Plan& plan, Fellowship& fellows)
         : body(guest, io),
           diary(body, {plan.pictures, plan.told, !fellows.members.empty()}),
-          fencer(body),
+          fencer(body, plan.is_plain),
           journey(body, atlas, diary, fencer, fellows) {
         fellows.members.push_back(&body);
     }
@@ -121,9 +124,9 @@ int play(const Plan& plan) {
     const std::chrono::duration<double, std::ratio<60>> real = std::chrono::steady_clock::now() - started;
     const double hours = std::chrono::duration<double, std::ratio<3600>>(figures.played).count();
     fmt::print(
-        "{} {}: {:.1f} h played, {} fights, {} deaths, {:.0f}% of the time in fights, {:.0f}% in those that no "
-        "quest asked for; {:.1f} h in a minute\n",
-        plan.jobclass, arrived ? "arrives" : "gives up", hours, figures.fights, figures.deaths,
+        "{} {}: {:.1f} h played, {} fights, {} against one monster, {} deaths, {:.0f}% of the time in fights, {:.0f}% "
+        "in those that no quest asked for; {:.1f} h in a minute\n",
+        plan.jobclass, arrived ? "arrives" : "gives up", hours, figures.fights, figures.duels, figures.deaths,
         100.0 * double(figures.fighting.count()) / double(figures.played.count()),
         100.0 * double(figures.fighting_unasked.count()) / double(figures.played.count()), hours / real.count());
     listener.print();

@@ -1,6 +1,8 @@
 #pragma once
 
 #include <cstdint>
+#include <set>
+#include <string>
 
 #include "base/random.h"
 #include "battle/fighters.h"
@@ -8,11 +10,14 @@
 
 namespace qm {
 
-// What a choice is worth in this fight: how much of the enemies' hit points it takes, and what it does for one's own.
+// What a choice is worth in this fight.
 struct Worth {
-    double damage = 0;    // hit points that the enemies really lose
-    double healing = 0;   // that the members really gain
-    double hindrance = 0; // turns that the enemies lose
+    double damage = 0;  // hit points that the enemies lose
+    double suffers = 0; // that they will lose in their next turns by what they suffer from
+    double healing = 0; // that the members gain
+    double spared = 0;  // that the members keep, because enemies lose turns or strength
+    double ended = 0;   // that each round took, from enemies who have fallen
+    double freed = 0;   // turns that the members win back
 };
 Worth worth_of(const Fighters& fighters, const Fighter& actor, const Choice& choice, Random& random);
 
@@ -21,6 +26,9 @@ struct Threat {
     double usual = 0, worst = 0, critical = 0;
 };
 Threat threat_of(const Fighter& enemy, const Actor& target);
+
+// The statuses that this monster can put on somebody.
+std::set<std::string> curses_of(const Monster& monster);
 
 // What a fight between him alone and so many of these would be like, if he came rested.
 struct Outlook {

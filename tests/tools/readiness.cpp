@@ -1,11 +1,15 @@
 #include "tools/readiness.h"
 
 #include <limits>
+#include <set>
 
+#include "base/files.h"
 #include "base/text.h"
 #include "characters/actions.h"
 #include "characters/equipment.h"
 #include "characters/skill_points.h"
+#include "checkout.h"
+#include "model/item_catalogue.h"
 #include "rules/constellation.h"
 
 namespace qm {
@@ -26,6 +30,20 @@ bool heals(const Player& player) {
         return !ability->facts().passive && (group == "ally" || group == "self") &&
                contains(lower(ability->facts().description), "heal");
     });
+}
+
+std::vector<const Item*> gear_in_the_shops() {
+    std::vector<const Item*> gear;
+    const json::value people = parse_json(read_file(QM_SOURCE_DIR "/data/npcs.json").value());
+    for (const json::value& person : people.as_array()) {
+        const json::value* stock = person.as_object().if_contains("inventory");
+        if (!stock) continue;
+        for (const json::value& name : stock->as_array()) {
+            const Item* item = catalogue_item(std::string_view(name.as_string()));
+            if (item && item->type == "equipment") gear.push_back(item);
+        }
+    }
+    return gear;
 }
 
 } // namespace
@@ -66,6 +84,34 @@ std::optional<std::size_t> next_star(const Player& player, const Constellation& 
     }
     if (!best || next_rank_cost(sky.stars[*best].node, 0) > get_skill_points_available(player)) return std::nullopt;
     return best;
+}
+
+std::vector<std::string> cures_for(const Monster& monster) {
+    constexpr std::pair<std::string_view, std::string_view> CURES[] = {{"blind", "Cure Blind"}, {"poison", "Antidote"}};
+    const std::set<std::string> curses = curses_of(monster);
+    std::vector<std::string> cures;
+    for (const auto& [status, item] : CURES) {
+        if (curses.contains(std::string(status))) cures.emplace_back(item);
+    }
+    return cures;
+}
+
+void get_ready(Player& player, const Monster& against) {
+    player.skill_tree_ranks.clear();
+    rebuild_skill_tree_abilities(player);
+    const Constellation sky = constellation_of(player.jobclass);
+    while (const auto star = next_star(player, sky, against)) spend_skill_point(player, sky.stars[*star].node.id);
+
+    static const std::vector<const Item*> shops = gear_in_the_shops();
+    for (const Item* item : shops) {
+        if (hardship_wearing(player, *item, nullptr, against) >= hardship(player, against)) continue;
+        player.inventory.stacks = {{*item, 1}};
+        equip_item(player, 0);
+    }
+    player.hp = player.max_hp;
+    player.mp = player.max_mp;
+    player.inventory.stacks = {{*find_item("Potion"), 10}, {*find_item("Elixir"), 3}};
+    for (const std::string& cure : cures_for(against)) player.inventory.add(*find_item(cure), 2);
 }
 
 } // namespace qm

@@ -2,6 +2,8 @@
 
 #include <cstdint>
 #include <optional>
+#include <string>
+#include <vector>
 
 #include "characters/player.h"
 #include "characters/surroundings.h"
@@ -21,5 +23,12 @@ double hardship_wearing(const Player& player, const Item& item, const PaperDoll*
 // The star on which he should spend his next points. Nothing when no further one helps, or when he has to save up for
 // it.
 std::optional<std::size_t> next_star(const Player& player, const Constellation& sky, const Monster& against);
+
+// What the shops sell against the curses of this monster.
+std::vector<std::string> cures_for(const Monster& monster);
+
+// As somebody comes to a monster by way of the story: he has learned what helps him there, wears the best that the
+// shops sell, and carries a few bottles.
+void get_ready(Player& player, const Monster& against);
 
 } // namespace qm

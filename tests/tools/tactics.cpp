@@ -9,6 +9,8 @@
 namespace qm {
 namespace {
 
+constexpr double LOOKS_AHEAD = 2; // rounds
+
 // What he has to weigh.
 class Situation {
 public:
@@ -27,6 +29,7 @@ public:
         for (const Fighter* member : members) {
             if ((*member)->hp * (*patient_)->max_hp < (*patient_)->hp * (*member)->max_hp) patient_ = member;
         }
+        attack_ = std::max(1.0, worth_of(fighters, actor, {.type = ActionType::attack}, random).damage);
         deadly_ = threat_ + luck;
         in_danger_ = static_cast<double>((*patient_)->hp) <= deadly_;
     }
@@ -40,7 +43,8 @@ public:
         const Worth gain = worth_of(fighters_, actor_, choice, random_);
         // What heals less than the next blow takes only puts off the end.
         const bool saves = in_danger_ && &target == patient_ && gain.healing > 0.7 * threat_;
-        if (item) return saves ? 6 * gain.healing : -1;
+        const double helps = (saves ? 6 * gain.healing : 0) + attack_ * std::max(0.0, gain.freed);
+        if (item) return saves || gain.freed > 0 ? helps : -1;
 
         // Who charges can't drink before it is done.
         const auto charges = static_cast<double>(charge_turns(actor_, choice));
@@ -48,8 +52,10 @@ public:
         const Ability* ability = actor_.ability_for(choice);
         const double price = ability ? static_cast<double>(ability->facts().cost) * (with_boss_ ? 0.3 : 1.0) : 0;
         const double ends_it = gain.damage >= enemy_hp_ ? 1000 : 0;
-        return gain.damage / (1 + charges) + ends_it + (saves ? 6 * gain.healing : 0) +
-               0.5 * threat_ * std::min(2.0, gain.hindrance) - price;
+        // What his own hit points are worth in those of the enemies: so much sooner it is over.
+        const double rate = std::clamp(attack_ / std::max(1.0, threat_), 0.3, 2.0);
+        return (gain.damage + gain.suffers + rate * (gain.spared + LOOKS_AHEAD * gain.ended)) / (1 + charges) +
+               ends_it + helps - price;
     }
 
 private:
@@ -75,6 +81,7 @@ private:
     const Fighters& fighters_;
     const Fighter& actor_;
     Random& random_;
+    double attack_ = 1;   // the damage that he does for nothing
     double threat_ = 0;   // that a round may cost a member
     double deadly_ = 0;   // the same if luck is against him
     double enemy_hp_ = 0; // of all of them
@@ -83,11 +90,12 @@ private:
     bool in_danger_ = false; // he may not live to see the next turn; who drinks sooner never gets to strike
 };
 
-std::vector<Choice> options(const Fighter& actor, bool has_bag) {
+std::vector<Choice> options(const Fighter& actor, bool with_abilities, bool has_bag) {
     std::vector<Choice> all{{.type = ActionType::attack, .target_group = "enemy"}};
     for (const auto* list : {&actor->magic, &actor->skills}) {
         for (const AbilityPtr& ability : *list) {
-            if (!ability->facts().passive && refusal(*actor, *ability).empty()) all.push_back(choice_of(*ability));
+            if (!with_abilities || ability->facts().passive || !refusal(*actor, *ability).empty()) continue;
+            all.push_back(choice_of(*ability));
         }
     }
     if (!has_bag) return all;
@@ -100,13 +108,14 @@ std::vector<Choice> options(const Fighter& actor, bool has_bag) {
 
 } // namespace
 
-Choice best_choice(const Battle& battle, Random& random) {
+Choice best_choice(const Battle& battle, Random& random, bool with_abilities) {
     const Fighters& fighters = battle.fighters();
     const Fighter& actor = battle.menu()->actor();
     const Situation now(fighters, actor, random);
     Choice best;
     double most = -1e9;
-    for (Choice choice : options(actor, actor.id() == battle.local().id())) { // nobody reaches into another one's bag
+    const bool has_bag = actor.id() == battle.local().id(); // nobody reaches into another one's
+    for (Choice choice : options(actor, with_abilities, has_bag)) {
         for (const Fighter* target : candidates(fighters, actor, choice)) {
             choice.target_id = target->id();
             if (choice.type != ActionType::item) choice.boost = std::min(actor.boost_points, balance::MOST_BOOST);

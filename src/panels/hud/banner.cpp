@@ -8,7 +8,7 @@ namespace qm {
 namespace {
 
 constexpr Point MARGIN{12, 8};
-constexpr int TOP = 10;
+constexpr int TOP = 10, TOP_IN_FIGHTS = 130; // there the first lines belong to what is done
 constexpr std::chrono::duration<double> FADING = 500ms;
 
 } // namespace
@@ -31,7 +31,7 @@ Rect Banner::box() const {
     int widest = 0;
     for (const std::string& line : lines_) widest = std::max(widest, font.width(line));
     const int width = widest + 2 * MARGIN.x;
-    return {(play_.layout.screen.w - width) / 2, TOP, width,
+    return {(play_.layout.screen.w - width) / 2, play_.net.in_fight() ? TOP_IN_FIGHTS : TOP, width,
             static_cast<int>(lines_.size()) * font.line_step() + 2 * MARGIN.y};
 }
 

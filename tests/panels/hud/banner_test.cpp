@@ -1,5 +1,7 @@
 #include <gtest/gtest.h>
 
+#include "characters/monster.h"
+#include "net/network_client.h"
 #include "play/play.h"
 #include "tools/playground.h"
 
@@ -26,6 +28,16 @@ TEST(Banner, TheStatusMessageStandsBelowIt) {
     ann.play().show_party_message("A notice.");
     ann.hears({{"type", "announce"}, {"message", "The fair opens."}});
     EXPECT_GT(ann.place_of("A notice.").value().y, ann.place_of("The fair opens.").value().bottom());
+}
+
+TEST(Banner, LeavesTheFirstLinesOfAFightAlone) {
+    Playground ground;
+    Guest& ann = ground.join("Ann");
+    Monster slime("Slime", 50, 0, 1, 1);
+    ASSERT_TRUE(ann.net().start_encounter({slime}, {}));
+    ground.pass(1s);
+    ann.hears({{"type", "announce"}, {"message", "The fair opens."}});
+    EXPECT_GT(ann.place_of("The fair opens.").value().y, ann.place_of("Your turn!").value().bottom());
 }
 
 } // namespace

@@ -73,6 +73,17 @@ void buy_all(Guest& guest, const Constellation& sky, const std::function<void(st
     EXPECT_EQ(guest.me().skill_tree_ranks.size(), sky.stars.size());
 }
 
+TEST(SkillsView, ExplainsTheStatusesThatAnAbilityNames) {
+    Playground ground;
+    Guest& ann = scholar(ground, "Mage", 0);
+    for (const auto& [star, keys] : ways_through(constellation_of("Mage"))) {
+        if (constellation_of("Mage").stars[star].node.name != "Paper Gale") continue;
+        for (const Key key : keys) ann.press(key);
+    }
+    EXPECT_TRUE(ann.shows("Selected: Paper Gale"));
+    EXPECT_TRUE(ann.shows("Windshear: Counts as wind"));
+}
+
 class EveryClass : public testing::TestWithParam<std::string> {};
 INSTANTIATE_TEST_SUITE_P(SkillsView, EveryClass,
                          testing::Values("Warrior", "Mage", "Cleric", "Thief", "Archer", "Beast Master"));

@@ -6,6 +6,7 @@
 #include "base/text.h"
 #include "panels/menu/rows.h"
 #include "rules/skilltree_catalog.h"
+#include "rules/status.h"
 
 namespace qm {
 namespace {
@@ -21,10 +22,19 @@ std::vector<std::string> missing_skills(const Constellation& sky, const SkillTre
     return missing;
 }
 
-std::string description_of(const SkillTreeNode& node) {
+// What the ability does, and then what each status means that it names.
+std::vector<std::string> description_of(const SkillTreeNode& node) {
     const SkilltreeCatalogPtr catalogue = load_skilltree_catalog();
     const auto spec = std::ranges::find(catalogue->abilities, node.id, &AbilitySpec::id);
-    return spec == catalogue->abilities.end() ? "" : std::string(trim(spec->description));
+    if (spec == catalogue->abilities.end()) return {};
+    std::vector<std::string> paragraphs{std::string(trim(spec->description))};
+    for (const AppliedStatus& named : spec->wording.statuses) {
+        for (const auto& [key, status] : catalogue->statuses) {
+            if (canonical_status_name(status.name) != canonical_status_name(named.name)) continue;
+            paragraphs.push_back(fmt::format("{}: {}", status.name, status.description));
+        }
+    }
+    return paragraphs;
 }
 
 } // namespace
@@ -47,8 +57,10 @@ StarDetails::StarDetails(const Constellation& sky, const Outlook& outlook, const
     }
     add_state(node, outlook, missing);
     add_line(small_, "Point at a star to choose it. Click or tap the chosen one to spend SP.", {170, 195, 230}, 4);
-    if (const std::string text = description_of(node); !text.empty()) {
-        description_ = wrap_words(small_, text, width - 2 - 2 * MARGIN);
+    for (const std::string& paragraph : description_of(node)) {
+        if (paragraph.empty()) continue;
+        const std::vector<std::string> lines = wrap_words(small_, paragraph, width - 2 - 2 * MARGIN);
+        description_.insert(description_.end(), lines.begin(), lines.end());
     }
 }
 
