@@ -260,7 +260,7 @@ void Battle::offer_menu(Tick now) {
     if (!actor || !actor->is_member() || !(*actor)->is_alive() || actor->charge || is_helpless(**actor)) return;
     const bool own = actor->id() == local_id_;
     if (!own && (!leads() || now - turn_.began < balance::SILENT_MEMBER)) return;
-    menu_.emplace(fighters_, actor->id(), own);
+    menu_.emplace(fighters_, actor->id(), own, &menu_places_);
     log_line("[SYNC] Switched state to MENU for local input.");
     message_ = own ? "Your turn!" : "Choose for " + (*actor)->name + "!";
 }

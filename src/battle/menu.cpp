@@ -23,8 +23,8 @@ BattleMenu::Answer refuse(std::string why) { return {.sound = CANCEL, .line = st
 
 } // namespace
 
-BattleMenu::BattleMenu(const Fighters& fighters, std::string actor_id, bool with_items)
-    : fighters_(fighters), actor_id_(std::move(actor_id)), with_items_(with_items) {
+BattleMenu::BattleMenu(const Fighters& fighters, std::string actor_id, bool with_items, Places* places)
+    : fighters_(fighters), actor_id_(std::move(actor_id)), with_items_(with_items), places_(places) {
     open(Page::actions);
 }
 
@@ -61,6 +61,7 @@ BattleMenu::Answer BattleMenu::move(int by) {
         aiming_->target = floor_mod(aiming_->target + by, count);
     } else {
         cursor_ = static_cast<std::size_t>(floor_mod(static_cast<std::int64_t>(cursor_) + by, count));
+        keep_place();
     }
     return {.sound = MOVE};
 }
@@ -109,7 +110,24 @@ BattleMenu::Answer BattleMenu::open(Page list) {
         log_line("[BATTLE][ITEMS] usable={}/{}", items_.size(), stacks.size());
         log_line("[BATTLE][ITEMS] kept: {}", join(entries_, ", "));
     }
+    return_to_place();
     return {.sound = CONFIRM, .line = list == Page::items && items_.empty() ? "No usable items." : ""};
+}
+
+std::string BattleMenu::name_of(std::size_t entry) const {
+    return list_ == Page::items ? items_[entry].name : abilities_[entry]->name();
+}
+
+void BattleMenu::return_to_place() {
+    const auto place = places_ ? places_->find({actor_id_, list_}) : Places::iterator();
+    if (!places_ || place == places_->end()) return;
+    for (std::size_t entry = 0; entry < entries_.size(); ++entry) {
+        if (name_of(entry) == place->second) cursor_ = entry;
+    }
+}
+
+void BattleMenu::keep_place() {
+    if (places_ && list_ != Page::actions) (*places_)[{actor_id_, list_}] = name_of(cursor_);
 }
 
 BattleMenu::Answer BattleMenu::pick() {
