@@ -18,6 +18,24 @@ long earned_by(std::string_view item) {
     return known ? 2 * (known->price / 2) : 0;
 }
 
+// What a shop pays for all that a recipe gives.
+long earned_by(const qm::Recipe& recipe) {
+    long sum = earned_by(recipe.item);
+    for (const auto& [item, quantity] : recipe.byproducts) sum += earned_by(item) * quantity;
+    return sum;
+}
+
+// And for what goes into it; of alternatives the dearest.
+long given_up_for(const qm::Recipe& recipe) {
+    long sum = 0;
+    for (const qm::Ingredient& need : recipe.ingredients) {
+        long most = 0;
+        for (const std::string& name : need.names) most = std::max(most, earned_by(name));
+        sum += most * need.quantity;
+    }
+    return sum;
+}
+
 // What the materials cost at least. Nothing when one of them can't be had for gold.
 std::optional<long> cost_of(const qm::Recipe& recipe, const Costs& costs) {
     long sum = 0;
@@ -54,6 +72,10 @@ bool is_for_beginners(std::string_view profession, const World& world, const std
 } // namespace
 
 void check_trade(const World& world, Report& report) {
+    for (const char* profession : {"Smithing", "Crafting", "Cooking"})
+        for (const qm::Recipe& recipe : qm::recipes_of(profession))
+            if (earned_by(recipe) <= given_up_for(recipe))
+                report.add("whoever makes ", recipe.item, " gets no more for it than for what goes in");
     Costs costs;
     for (const Person& person : world.people())
         for (const std::string& ware : person.wares)
@@ -65,9 +87,7 @@ void check_trade(const World& world, Report& report) {
             for (const qm::Recipe& recipe : qm::recipes_of(profession)) {
                 const std::optional<long> cost = cost_of(recipe, costs);
                 if (!cost) continue;
-                long earned = earned_by(recipe.item);
-                for (const auto& [item, quantity] : recipe.byproducts) earned += earned_by(item) * quantity;
-                if (earned > *cost && told.insert(recipe.item).second)
+                if (earned_by(recipe) > *cost && told.insert(recipe.item).second)
                     report.add("whoever buys the materials of ", recipe.item, " and sells it makes gold from nothing");
                 const auto [known, is_new] = costs.try_emplace(recipe.item, *cost);
                 if (!is_new && *cost >= known->second) continue;
@@ -75,6 +95,21 @@ void check_trade(const World& world, Report& report) {
                 cheaper = told.size() < 100; // else it could go on for ever
             }
     }
+}
+
+void check_gathering(const World& world, Report& report) {
+    constexpr double SWING_S = 2, TOO_LONG_S = 10; // for one piece, on the average
+    for (const auto& [id, map] : world.maps())
+        for (const auto& [x, y, cell] : map.document.interactive()) {
+            const qm::NodeCell* node = cell.node();
+            const qm::Practice* practice = node ? qm::practice_of(node->skill) : nullptr;
+            if (!practice || !practice->gathers()) continue;
+            const qm::Yield yield = qm::yield_of(*node, *practice);
+            const double chance = qm::success_chance(yield.least_level, yield.difficulty);
+            const double wait_s = SWING_S / chance + (1 / chance - 1) * double(node->failure_ms) / 1000;
+            if (wait_s > TOO_LONG_S)
+                report.add(id, Point{int(x), int(y)}, " gives ", yield.item, " only after a long wait");
+        }
 }
 
 void check_professions(const World& world, Report& report) {

@@ -114,6 +114,7 @@ std::vector<std::string> mistakes(const output::Files& data) {
     const World world(data, report);
     for (const auto check :
          {check_files, check_pictures, check_ways, check_people, check_monsters, check_materials, check_gear, check_trade,
+          check_gathering,
           check_professions, check_abilities})
         check(world, report);
     return report.sentences();

@@ -101,7 +101,8 @@ void check_people(const World& world, Report& report);    // who stands where an
 void check_monsters(const World& world, Report& report);  // where they live, what they can do and drop
 void check_materials(const World& world, Report& report); // recipes that nobody can follow
 void check_gear(const World& world, Report& report);      // that it gives what it promises, and shows
-void check_trade(const World& world, Report& report);     // recipes that make gold from nothing
+void check_trade(const World& world, Report& report);     // recipes that make gold from nothing, or waste it
+void check_gathering(const World& world, Report& report); // where one only waits
 void check_professions(const World& world, Report& report); // those that nobody can begin
 void check_abilities(const World& world, Report& report); // what the skills do, and how it looks
 void check_files(const World& world, Report& report);     // sounds, fonts and tables

@@ -73,12 +73,14 @@ void Document::door(int x, int y, const Tile& closed) {
         object({{"type", in_quotes("door")}, {"open", "false"}, {"sprites", object({{"closed", text_of(closed)}})}});
 }
 
+// Who fails may try again at once. With a difficulty one above the level, about half of the first swings succeed.
 void Document::node(int x, int y, const Node& node) {
     at(Layer::INTERACTIVE, x, y) = object({{"skill", in_quotes(node.skill)},
                                            {"item", in_quotes(node.product)},
                                            {"difficulty", node.difficulty},
                                            {"xp", node.xp},
                                            {"min_level", node.min_level},
+                                           {"fail_cd_ms", 0},
                                            {"ore_icon", node.icon < 0 ? "" : std::to_string(node.icon)},
                                            {"sprites", object({{"ready", text_of(node.ready)}})}});
     block(x, y);

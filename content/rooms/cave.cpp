@@ -119,7 +119,7 @@ Stage Builder::build() {
         stage_.map().node(ore.x, ore.y,
                           {.skill = "Mining",
                            .product = ore.product,
-                           .difficulty = 8 + ore.level,
+                           .difficulty = 1 + ore.level,
                            .xp = 18 + 2 * ore.level,
                            .min_level = ore.level,
                            .icon = ore.icon,

@@ -200,17 +200,17 @@ constexpr int SNOWED_PINE = 7;
 
 // Beginners find the first of everything here. A player works from the next tile, so one side stays open.
 const std::vector<Source> SOURCES{
-    {{.skill = "Mining", .product = "Copper Ore", .difficulty = 8, .xp = 18, .ready = {}}, Art::ROCK,
+    {{.skill = "Mining", .product = "Copper Ore", .difficulty = 1, .xp = 18, .ready = {}}, Art::ROCK,
      {{44, 6}, {46, 6}, {51, 8}, {50, 11}}},
-    {{.skill = "Woodcutting", .product = "Pine Log", .difficulty = 9, .xp = 16, .ready = {}}, Art::STUMP,
+    {{.skill = "Woodcutting", .product = "Pine Log", .difficulty = 1, .xp = 16, .ready = {}}, Art::STUMP,
      {{44, 12}, {45, 14}, {49, 13}, {39, 12}}, SNOWED_PINE},
-    {{.skill = "Foraging", .product = "Wild Herb", .difficulty = 6, .xp = 12, .ready = {}}, Art::FERN,
+    {{.skill = "Foraging", .product = "Wild Herb", .difficulty = 1, .xp = 12, .ready = {}}, Art::FERN,
      {{20, 14}, {16, 13}, {42, 44}, {17, 62}}},
-    {{.skill = "Foraging", .product = "Strawberries", .difficulty = 6, .xp = 12, .ready = {}}, Art::BUSH,
+    {{.skill = "Foraging", .product = "Strawberries", .difficulty = 1, .xp = 12, .ready = {}}, Art::BUSH,
      {{42, 46}, {43, 45}, {33, 54}}},
-    {{.skill = "Foraging", .product = "Blueberries", .difficulty = 6, .xp = 12, .ready = {}}, Art::BUSH,
+    {{.skill = "Foraging", .product = "Blueberries", .difficulty = 1, .xp = 12, .ready = {}}, Art::BUSH,
      {{21, 68}, {23, 67}, {58, 54}}},
-    {{.skill = "Fishing", .product = "Raw Fish", .difficulty = 7, .xp = 14, .ready = {}}, Art::LILIES,
+    {{.skill = "Fishing", .product = "Raw Fish", .difficulty = 1, .xp = 14, .ready = {}}, Art::LILIES,
      {{17, 79}, {11, 80}, {30, 26}, {38, 10}}},
     {{.skill = "Cooking", .product = "", .ready = {}}, Art::CAMPFIRE, {{20, 50}}},
 };

@@ -42,14 +42,14 @@ struct Source {
     town::Art picture;
     int icon = -1, winter_icon = -1;
 };
-inline constexpr Source COPPER{"Mining", "Copper Ore", 1, 8, 18, town::Art::ROCK},
-    TIN{"Mining", "Tin Ore", 1, 9, 20, town::Art::ROCK, 6, 6}, IRON{"Mining", "Iron Ore", 5, 13, 28, town::Art::ROCK},
-    COAL{"Mining", "Coal", 5, 13, 28, town::Art::ROCK, 7, 7},
-    PINE_LOG{"Woodcutting", "Pine Log", 1, 9, 16, town::Art::STUMP, 6, 7},
-    OAK_LOG{"Woodcutting", "Oak Log", 5, 13, 26, town::Art::STUMP, 0, 1},
-    FISH{"Fishing", "Raw Fish", 1, 7, 14, town::Art::LILIES}, HERB{"Foraging", "Wild Herb", 1, 6, 12, town::Art::FERN},
-    STRAWBERRIES{"Foraging", "Strawberries", 1, 6, 12, town::Art::BUSH},
-    BLUEBERRIES{"Foraging", "Blueberries", 1, 6, 12, town::Art::BUSH};
+inline constexpr Source COPPER{"Mining", "Copper Ore", 1, 1, 18, town::Art::ROCK},
+    TIN{"Mining", "Tin Ore", 1, 2, 20, town::Art::ROCK, 6, 6}, IRON{"Mining", "Iron Ore", 5, 6, 28, town::Art::ROCK},
+    COAL{"Mining", "Coal", 5, 6, 28, town::Art::ROCK, 7, 7},
+    PINE_LOG{"Woodcutting", "Pine Log", 1, 1, 16, town::Art::STUMP, 6, 7},
+    OAK_LOG{"Woodcutting", "Oak Log", 5, 6, 26, town::Art::STUMP, 0, 1},
+    FISH{"Fishing", "Raw Fish", 1, 1, 14, town::Art::LILIES}, HERB{"Foraging", "Wild Herb", 1, 1, 12, town::Art::FERN},
+    STRAWBERRIES{"Foraging", "Strawberries", 1, 1, 12, town::Art::BUSH},
+    BLUEBERRIES{"Foraging", "Blueberries", 1, 1, 12, town::Art::BUSH};
 
 class Country {
 public:

@@ -284,7 +284,7 @@ const Fighter* Battle::awaited() const {
 void Battle::offer_menu(Tick now) {
     const Fighter* actor = awaited();
     if (!actor || actor->id() != local_id_) return;
-    menu_.emplace(fighters_, local_id_);
+    menu_.emplace(fighters_, local_id_, &menu_places_);
     company_.menu_opened(now);
     log_line("[SYNC] Switched state to MENU for local input.");
 }

@@ -150,6 +150,7 @@ private:
     Tick last_content_came_;
     std::map<std::string, std::string> own_items_; // by action id: chosen here, and not reported yet
     std::optional<BattleMenu> menu_;
+    BattleMenu::Places menu_places_;
     Tick last_news_;
 
     Company company_;

@@ -26,8 +26,8 @@ BattleMenu::Answer refuse(std::string why) { return {.sound = CANCEL, .line = st
 
 } // namespace
 
-BattleMenu::BattleMenu(const Fighters& fighters, std::string actor_id)
-    : fighters_(fighters), actor_id_(std::move(actor_id)) {
+BattleMenu::BattleMenu(const Fighters& fighters, std::string actor_id, Places* places)
+    : fighters_(fighters), actor_id_(std::move(actor_id)), places_(places) {
     open(Page::actions);
 }
 
@@ -64,6 +64,7 @@ BattleMenu::Answer BattleMenu::move(int by) {
         aiming_->target = floor_mod(aiming_->target + by, count);
     } else {
         cursor_ = static_cast<std::size_t>(floor_mod(static_cast<std::int64_t>(cursor_) + by, count));
+        keep_place();
     }
     return {.sound = MOVE};
 }
@@ -112,8 +113,25 @@ BattleMenu::Answer BattleMenu::open(Page list) {
         log_line("[BATTLE][ITEMS] usable={}/{}", items_.size(), stacks.size());
         log_line("[BATTLE][ITEMS] kept: {}", join(entries_, ", "));
     }
+    return_to_place();
     return {.sound = CONFIRM,
             .line = std::string(entries_.empty() ? NOTHING_THERE[static_cast<std::size_t>(list)] : "")};
+}
+
+std::string BattleMenu::name_of(std::size_t entry) const {
+    return list_ == Page::items ? items_[entry].name : abilities_[entry]->name();
+}
+
+void BattleMenu::return_to_place() {
+    const auto place = places_ ? places_->find(list_) : Places::iterator();
+    if (!places_ || place == places_->end()) return;
+    for (std::size_t entry = 0; entry < entries_.size(); ++entry) {
+        if (name_of(entry) == place->second) cursor_ = entry;
+    }
+}
+
+void BattleMenu::keep_place() {
+    if (places_ && list_ != Page::actions) (*places_)[list_] = name_of(cursor_);
 }
 
 BattleMenu::Answer BattleMenu::pick() {

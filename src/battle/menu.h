@@ -2,6 +2,7 @@
 
 #include <cstddef>
 #include <cstdint>
+#include <map>
 #include <optional>
 #include <string>
 #include <string_view>
@@ -27,8 +28,11 @@ public:
         bool flees = false;
     };
 
+    // Where his lists were left, by name: it outlasts the menu, and they open there again.
+    using Places = std::map<Page, std::string>;
+
     // The actor is among the fighters for as long as the menu is.
-    BattleMenu(const Fighters& fighters, std::string actor_id);
+    BattleMenu(const Fighters& fighters, std::string actor_id, Places* places = nullptr);
 
     Answer press(MenuKey key);
 
@@ -50,9 +54,14 @@ private:
     Answer pick();
     Answer aim(Choice choice);
     Answer decide(Choice choice) const;
+    // Of an ability or item, whatever else its entry tells.
+    std::string name_of(std::size_t entry) const;
+    void return_to_place();
+    void keep_place();
 
     const Fighters& fighters_;
     std::string actor_id_;
+    Places* places_;
 
     Page list_ = Page::actions;
     std::vector<std::string> entries_;

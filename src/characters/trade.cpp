@@ -4,24 +4,44 @@
 
 #include <algorithm>
 
+#include "model/item_catalogue.h"
+
 namespace qm {
 namespace {
 
 // What a packet can carry exactly. Prices and quantities in a bag came from outside, and may be anything.
 constexpr std::int64_t MOST_GOLD = std::int64_t{1} << 53;
 
+constexpr std::int64_t FOR_A_MASTERPIECE = 5;
+
 std::int64_t worth_of(const Item& item, std::int64_t quantity) {
-    const std::int64_t each = std::max<std::int64_t>(0, item.price / 2);
+    const std::int64_t each = selling_price(item);
     return each > MOST_GOLD / quantity ? MOST_GOLD : each * quantity;
 }
 
 } // namespace
 
+std::vector<Item> wares_for(const Player& customer, const std::vector<std::string>& stock) {
+    std::vector<Item> wares;
+    for (const std::string& name : stock) {
+        if (const Item* item = catalogue_item(name)) wares.push_back(*item);
+    }
+    std::ranges::stable_sort(wares, {}, [&](const Item& item) { return std::max(customer.level, item.level_req); });
+    return wares;
+}
+
+std::int64_t asking_price(const Item& item) {
+    return item.rarity == "epic" ? FOR_A_MASTERPIECE * item.price : item.price;
+}
+
+std::int64_t selling_price(const Item& item) { return std::max<std::int64_t>(0, item.price / 2); }
+
 Trade buy(Player& player, const Item& item) {
-    if (player.gold < item.price) return {false, "Not enough gold."};
-    player.gold -= item.price;
+    const std::int64_t price = asking_price(item);
+    if (player.gold < price) return {false, "Not enough gold."};
+    player.gold -= price;
     player.inventory.add(item);
-    return {true, fmt::format("Bought {} for {}G", item.name, item.price)};
+    return {true, fmt::format("Bought {} for {}G", item.name, price)};
 }
 
 Trade sell(Player& player, std::string_view name, std::int64_t quantity, Sale sale) {

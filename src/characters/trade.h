@@ -4,6 +4,7 @@
 #include <cstdint>
 #include <string>
 #include <string_view>
+#include <vector>
 
 #include "characters/hair.h"
 #include "characters/player.h"
@@ -18,7 +19,14 @@ struct Trade {
     bool operator==(const Trade&) const = default;
 };
 
-// One piece, at its price.
+// What a keeper has on offer, in his own order. What the customer has no level for yet comes last.
+std::vector<Item> wares_for(const Player& customer, const std::vector<std::string>& stock);
+// What a shop asks for a piece. A masterpiece costs several times what it is worth to anybody who sells it.
+std::int64_t asking_price(const Item& item);
+// And what it pays for one.
+std::int64_t selling_price(const Item& item);
+
+// One piece, at that price.
 Trade buy(Player& player, const Item& item);
 
 // How a sale's message counts: a piece that was the only one goes without its "1x".

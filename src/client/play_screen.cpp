@@ -270,11 +270,12 @@ struct PlayScreen::Panels {
         if (const auto* other = std::get_if<PlayerPtr>(&met)) party_menu.open((*other)->id);
     }
 
-    // Whoever is taken to another map has left the townsman who opened these.
+    // Whoever is taken to another map has left the townsman or the anvil that opened these.
     void leave_townsmen() {
         if (play.world.map().id() == met_on) return;
         met_on = play.world.map().id();
-        for (Panel* panel : std::initializer_list<Panel*>{&shop, &barber, &quest_menu}) stack.make_way(*panel);
+        for (Panel* panel : std::initializer_list<Panel*>{&shop, &barber, &quest_menu, &crafting})
+            stack.make_way(*panel);
     }
 
     void speak_to(const SpokenLine& line) {

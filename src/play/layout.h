@@ -13,6 +13,7 @@ struct Layout {
 
     Size screen;
     int bar_top = 0;       // 0: there is no bar
+    Rect condition;        // the player's name, hit points and mana
     int touch_top = 0;     // of the row of round buttons; 0: there is none
     Rect minimap;          // empty while it is hidden
     int speech_top = 0;    // of a spoken line with its speaker's face; 0: nobody speaks

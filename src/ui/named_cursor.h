@@ -16,6 +16,8 @@ public:
     void follow(std::vector<std::string> names, int rows);
     void choose(int row) { list_.choose(row); }
     void step(int by) { list_.step(by); }
+    // Only what is shown moves.
+    void scroll(int rows) { list_.scroll(rows); }
     // As `menu::move_in_list`.
     bool move(const Event& event);
 

@@ -8,20 +8,24 @@
 
 namespace qm {
 
-// A whole number between two others, chosen with the pointer: a quantity, a price.
+// A whole number between two others, chosen with the pointer, the wheel or keys: a quantity, a price.
 class Slider {
 public:
+    // How the numbers lie along the track: evenly; or as prices do, one by one up to 100, then 110, 120 up to 1000,
+    // then 1100 and so on. So a long range has its small numbers apart from each other, and its large ones are round.
+    enum class Scale { even, prices };
+    explicit Slider(Scale scale = Scale::even) : scale_(scale) {}
+
     // The value stays within them. A `high` below `low` counts as `low`.
     void set_range(std::int64_t low, std::int64_t high);
     void set_value(std::int64_t value);
     std::int64_t value() const { return value_; }
+    // So many numbers further along the track.
+    void step(std::int64_t by);
 
-    // A left press on track or knob, and the moves and the release that follow it; says whether the event was one of
-    // them. Beyond the track's ends the pointer means those ends.
+    // A left press on track or knob, and the moves and the release that follow it, and the wheel over it; says whether
+    // the event was one of them. Beyond the track's ends the pointer means those ends.
     bool handle(const Event& event, const Pointer& pointer);
-    // The wheel over it, for values that lie between two pixels: a notch goes to the next multiple of `step`. Says
-    // whether the event was that.
-    bool handle_wheel(const Event& event, const Pointer& pointer, std::int64_t step);
     // For an owner who closes during a drag, and so will never hear of the release.
     void let_go() { dragged_ = false; }
     void draw(Canvas& canvas, const Rect& track, Rgb colour);
@@ -29,8 +33,13 @@ public:
 private:
     static constexpr int KNOB = 8; // radius
 
+    // Along the track the numbers are counted.
+    std::int64_t place_of(std::int64_t value) const;
+    std::int64_t value_at(std::int64_t place) const;
+    std::int64_t last_place() const;
     Point knob() const;
 
+    Scale scale_;
     std::int64_t low_ = 0, high_ = 0, value_ = 0;
     Rect track_; // where it was drawn
     bool dragged_ = false;

@@ -70,6 +70,18 @@ TEST_F(Menu, KeysLeadToAChoiceOrToTheReasonAgainstIt) {
     }
 }
 
+TEST_F(Menu, ListsOpenWhereTheyWereLeft) {
+    BattleMenu::Places places;
+    for (const char* entry : {"Potion", "Phoenix Down", "Phoenix Down"}) {
+        BattleMenu menu(fighters, "Ann", &places);
+        type(menu, "vvv!");
+        EXPECT_EQ(menu.entries().at(menu.cursor()).substr(0, std::string_view(entry).size()), entry);
+        if (menu.cursor() == 0) type(menu, "v");
+    }
+    BattleMenu menu(fighters, "Ann", &places);
+    EXPECT_EQ(menu.cursor(), 0u) << "what to do is asked anew";
+}
+
 TEST_F(Menu, ListsHoldWhatCanBeUsed) {
     BattleMenu own(fighters, "Ann");
     type(own, "vv!");

@@ -159,6 +159,9 @@ const Damage DAMAGES[] = {
          });
      },
      "whoever buys the materials of Iron Longsword and sells it makes gold from nothing"},
+    {"nodes that rest after every failure",
+     [](Files& data) { replace_in_maps(data, R"("fail_cd_ms":0)", R"("fail_cd_ms":60000)"); },
+     "gives Copper Ore only after a long wait"},
     {"a world without ore", [](Files& data) { replace_in_maps(data, R"("skill":"Mining")", R"("skill":"Fishing")"); },
      "nobody can begin with Mining"},
     {"a sheet of the wrong size",

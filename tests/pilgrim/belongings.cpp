@@ -113,7 +113,9 @@ asio::awaitable<void> Belongings::use_quick_item(std::string_view item) {
     const auto place = std::ranges::find_if(
         places, [&](std::size_t one) { return body_.me().inventory.stacks[one].item.name == item; });
     if (place == places.end()) co_return;
+    const bool was_the_last = count(item) == 1;
     co_await body_.press(Key('1' + static_cast<char>(place - places.begin())));
+    if (was_the_last) co_await body_.wait(2s); // until the others have moved up
 }
 
 // ---- Skill points ---------------------------------------------------------------------------------------------------

@@ -40,5 +40,31 @@ TEST(Slider, FollowsThePointerOnlyWhileItIsHeld) {
     EXPECT_EQ(slider.value(), 1);
 }
 
+TEST(Slider, OfPricesHasTheSmallOnesApartAndTheLargeOnesRound) {
+    SoftwareCanvas canvas({600, 50});
+    Slider price(Slider::Scale::prices);
+    price.set_range(1, 99'999);
+    price.draw(canvas, {50, 20, 500, 10}, {255, 0, 0});
+    const auto value_at = [&](int x) {
+        const Pointer pointer{{50 + x, 25}, {canvas.size(), canvas.size(), ScaleMode::stretch}};
+        price.handle({.kind = Kind::mouse_down, .button = 1, .at = pointer.at}, pointer);
+        return price.value();
+    };
+    std::int64_t before = 0;
+    for (int x = 0; x < 500; ++x) {
+        const std::int64_t value = value_at(x);
+        if (value < 100) EXPECT_LE(value, before + 1) << "at pixel " << x;
+        EXPECT_GE(value, before);
+        before = value;
+    }
+    EXPECT_EQ(value_at(499), 99'999);
+    price.set_value(100);
+    for (const auto& [steps, value] :
+         {std::pair{40, 500}, {-41, 99}, {1, 100}, {90, 1000}, {1, 1100}, {400, 99'999}, {-1, 99'000}}) {
+        price.step(steps);
+        EXPECT_EQ(price.value(), value) << steps;
+    }
+}
+
 } // namespace
 } // namespace qm

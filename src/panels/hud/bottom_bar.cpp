@@ -5,7 +5,6 @@
 #include "characters/actions.h"
 #include "characters/levelling.h"
 #include "net/network_client.h"
-#include "panels/hud/quick_slots.h"
 #include "play/actions.h"
 #include "ui/panel_parts.h"
 #include "ui/presses.h"
@@ -47,10 +46,9 @@ struct BottomBar::Slot {
 
 void BottomBar::use_quick_item(int slot) {
     if (play_.player().in_combat) return;
-    const std::vector<std::size_t> places = quick_items(play_.player());
-    const auto index = static_cast<std::size_t>(slot);
-    if (index >= places.size()) return play_.show_party_message(fmt::format("Quick consumable {} is empty.", slot + 1));
-    play_.net.change_character([&](Player& me) { play_.show_party_message(use_item(me, places[index]).text); });
+    const auto place = shelf_.place_in_bag(play_.player(), static_cast<std::size_t>(slot));
+    if (!place) return play_.show_party_message(fmt::format("Quick consumable {} is empty.", slot + 1));
+    play_.net.change_character([&](Player& me) { play_.show_party_message(use_item(me, *place).text); });
 }
 
 void BottomBar::arm_quick_spell(int slot, Play::AimBy by) {
@@ -62,6 +60,11 @@ void BottomBar::arm_quick_spell(int slot, Play::AimBy by) {
 
 Rect BottomBar::bar() const { return {0, play_.layout.screen.h - HEIGHT, play_.layout.screen.w, HEIGHT}; }
 
+Rect BottomBar::condition() const {
+    if (play_.mobile) return {MARGIN, bar().centre().y - STRIP.h / 2, STRIP.w, STRIP.h};
+    return {bar().right() - MARGIN - STRIP.w, bar().y - STRIP_GAP - STRIP.h, STRIP.w, STRIP.h};
+}
+
 bool BottomBar::handle(const Event& event, const Pointer& pointer) {
     if (!is_left_press(event)) return false;
     if (const auto button = buttons_.at(pointer.at, pointer.viewport)) {
@@ -70,7 +73,11 @@ bool BottomBar::handle(const Event& event, const Pointer& pointer) {
     return pointer.on(bar());
 }
 
-void BottomBar::update(Tick) { play_.layout.bar_top = std::max(0, bar().y - STRIP_GAP - STRIP.h); }
+void BottomBar::update(Tick now) {
+    shelf_.follow(play_.player(), now);
+    play_.layout.bar_top = std::max(0, bar().y - STRIP_GAP - STRIP.h);
+    play_.layout.condition = condition();
+}
 
 void BottomBar::draw(Canvas& canvas, const Pointer& pointer) {
     buttons_.clear();
@@ -87,13 +94,13 @@ std::vector<BottomBar::Slot> BottomBar::slots() {
     for (const Action action : {Action::quick_item, Action::aim_spell}) {
         for (int slot = 0; slot < int(QUICK_SLOTS); ++slot) all.push_back({{action, slot}});
     }
-    Slot* slot = all.data();
-    for (const std::size_t place : quick_items(me)) {
-        const auto& [item, quantity] = me.inventory.stacks[place];
-        *slot = {slot->button, item.name, play_.icons.of_item(item), quantity};
-        ++slot;
+    for (std::size_t i = 0; i < QUICK_SLOTS; ++i) {
+        const auto place = shelf_.place_in_bag(me, i);
+        if (!place) continue;
+        const auto& [item, quantity] = me.inventory.stacks[*place];
+        all[i] = {all[i].button, item.name, play_.icons.of_item(item), quantity};
     }
-    slot = all.data() + QUICK_SLOTS;
+    Slot* slot = all.data() + QUICK_SLOTS;
     for (const AbilityPtr& spell : quick_spells(me)) {
         *slot = {slot->button, spell->name(), play_.icons.of_spell(spell->name()), spell->facts().cost, COST};
         slot->usable = me.mp >= slot->number;
@@ -140,9 +147,7 @@ void BottomBar::draw_condition(Canvas& canvas) const {
     constexpr int GAUGES = 150;
     const Player& me = play_.player();
     const Font& font = play_.type.small;
-    const Rect strip = play_.mobile
-                           ? Rect{MARGIN, bar().centre().y - STRIP.h / 2, STRIP.w, STRIP.h}
-                           : Rect{bar().right() - MARGIN - STRIP.w, bar().y - STRIP_GAP - STRIP.h, STRIP.w, STRIP.h};
+    const Rect strip = condition();
     canvas.fill_round(strip, {8, 14, 36, 225}, 6);
     canvas.frame(strip, Rgba(menu::MUTED, 200), 1, 6);
 

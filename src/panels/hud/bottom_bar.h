@@ -2,6 +2,7 @@
 
 #include <cstdint>
 
+#include "panels/hud/quick_slots.h"
 #include "play/panel.h"
 #include "play/play.h"
 #include "ui/click_areas.h"
@@ -30,6 +31,7 @@ private:
     struct Slot;
 
     Rect bar() const;
+    Rect condition() const;
     std::vector<Slot> slots();
     void draw_slots(Canvas& canvas, const Pointer& pointer);
     void draw_menu_button(Canvas& canvas, const Pointer& pointer);
@@ -37,6 +39,7 @@ private:
     void draw_experience(Canvas& canvas) const;
 
     bool hidden_ = false;
+    QuickShelf shelf_;
     ClickAreas<Button> buttons_;
 };
 

@@ -3,22 +3,23 @@
 #include <fmt/format.h>
 
 #include "panels/menu/rows.h"
+#include "play/play.h"
+#include "ui/presses.h"
 
 namespace qm {
 namespace {
 
 constexpr int FIRST_BID = 100, HIGHEST_BID = 99'999, FIRST_FACTOR = 2, HIGHEST_FACTOR = 10, DURATION_S = 600;
 constexpr Size TRACK{500, 10};
-constexpr int GIL_A_NOTCH = 10; // a pixel of the track is 200, more than most things are worth
 
 } // namespace
 
 AuctionDraft::AuctionDraft(std::string item_name) : item_id_(std::move(item_name)) {
     limit_to(1);
-    bid_.set_range(1, HIGHEST_BID);
-    bid_.set_value(FIRST_BID);
-    factor_.set_range(1, HIGHEST_FACTOR);
-    factor_.set_value(FIRST_FACTOR);
+    sliders_[BID].set_range(1, HIGHEST_BID);
+    sliders_[BID].set_value(FIRST_BID);
+    sliders_[FACTOR].set_range(1, HIGHEST_FACTOR);
+    sliders_[FACTOR].set_value(FIRST_FACTOR);
 }
 
 // The server sells what lies in the bag, and needs no description of it.
@@ -29,29 +30,47 @@ json::object AuctionDraft::to_packet() const {
 }
 
 bool AuctionDraft::handle(const Event& event, const Pointer& pointer) {
-    for (Slider* slider : {&quantity_, &bid_, &factor_}) {
-        const std::int64_t before = slider->value();
-        const int step = slider == &bid_ ? GIL_A_NOTCH : 1;
-        if (slider->handle(event, pointer) || slider->handle_wheel(event, pointer, step)) {
-            return slider->value() != before;
-        }
+    if (pressed(event) != Key::none) return handle_key(arrow_key(event.key));
+    for (std::size_t i = 0; i < sliders_.size(); ++i) {
+        const std::int64_t before = sliders_[i].value();
+        if (!sliders_[i].handle(event, pointer)) continue;
+        chosen_ = i;
+        return sliders_[i].value() != before;
     }
     return false;
 }
 
-void AuctionDraft::let_go() {
-    for (Slider* slider : {&quantity_, &bid_, &factor_}) slider->let_go();
+bool AuctionDraft::handle_key(Key key) {
+    const std::size_t chosen = chosen_;
+    const std::int64_t value = sliders_[chosen].value();
+    if (key == Key::up && chosen_ > 0) --chosen_;
+    if (key == Key::down && chosen_ + 1 < sliders_.size()) ++chosen_;
+    if (key == Key::left || key == Key::right) sliders_[chosen].step(key == Key::left ? -1 : 1);
+    return chosen_ != chosen || sliders_[chosen].value() != value;
 }
 
-void AuctionDraft::draw(Canvas& canvas, const Font& font, Point at, int width) {
-    const auto draw_slider = [&](Slider& slider, const std::string& label, Rgb colour) {
-        menu::write(canvas, font, label, {at.x, at.y + 4}, colour);
-        slider.draw(canvas, {at.x, at.y + 22, std::min(TRACK.w, width), TRACK.h}, colour);
-        at.y += ROW;
-    };
-    draw_slider(quantity_, fmt::format("QTY: {}", quantity()), {255, 220, 120});
-    draw_slider(bid_, fmt::format("BID: {}", starting_bid()), {180, 220, 255});
-    draw_slider(factor_, fmt::format("BUYOUT: {} (x{})", buyout(), factor_.value()), {255, 180, 120});
+void AuctionDraft::let_go() {
+    for (Slider& slider : sliders_) slider.let_go();
+}
+
+void AuctionDraft::draw(Canvas& canvas, Play& play, Point at, int width) {
+    const struct {
+        std::string label;
+        Rgb colour;
+    } rows[] = {{fmt::format("QTY: {}", quantity()), {255, 220, 120}},
+                {fmt::format("BID: {}", starting_bid()), {180, 220, 255}},
+                {fmt::format("BUYOUT: {} (x{})", buyout(), sliders_[FACTOR].value()), {255, 180, 120}}};
+    const Font& font = play.type.menu_small;
+    for (std::size_t i = 0; i < sliders_.size(); ++i, at.y += ROW) {
+        const auto& [label, colour] = rows[i];
+        const Point text{at.x + menu::ROOM_FOR_HAND, at.y + 4};
+        if (i == chosen_) {
+            const Rect pill{text.x - 6, text.y - 3, font.width(label) + 28, font.height() + 6};
+            menu::mark_chosen(canvas, play, font, pill, {pill.x, text.y + font.height() / 2});
+        }
+        menu::write(canvas, font, label, text, colour);
+        sliders_[i].draw(canvas, {at.x, at.y + 24, std::min(TRACK.w, width), TRACK.h}, colour);
+    }
 }
 
 } // namespace qm

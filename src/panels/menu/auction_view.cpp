@@ -4,8 +4,8 @@
 
 #include "app/client_context.h"
 #include "base/text.h"
-#include "panels/menu/compare_tooltip.h"
 #include "panels/menu/rows.h"
+#include "play/item_card.h"
 #include "play/play.h"
 #include "ui/presses.h"
 
@@ -45,8 +45,30 @@ std::string line_of(const AuctionRow& row, WallTime now, const Font& font, int w
 
 const std::vector<AuctionRow>& AuctionView::listings() const { return play_.net.panels().market.listings; }
 
-void AuctionView::closed() {
-    if (draft_) draft_->let_go();
+// clang-format off
+const std::vector<AuctionView::Button> AuctionView::AMONG_LISTINGS{
+    {Deed::bid,         Key('b'), "Enter/B: min bid"}, // the first one is what Return does
+    {Deed::buy_out,     Key('p'), "P: buyout"},
+    {Deed::draft,       Key('l'), "L: list an item"},
+    {Deed::choose_item, Key('i'), "I: other item"},
+    {Deed::refresh,     Key('r'), "R: refresh"},
+};
+const std::vector<AuctionView::Button> AuctionView::WITH_A_DRAFT{
+    {Deed::post,   Key('l'),       "Enter/L: post listing"},
+    {Deed::cancel, Key::backspace, "Backspace: cancel"},
+};
+// clang-format on
+
+void AuctionView::opened() {
+    chosen_ = 0;
+    carry_out(Deed::refresh);
+    if (std::exchange(menu_.lists_at_once, false)) begin_draft();
+}
+
+bool AuctionView::back() {
+    if (!draft_) return false;
+    carry_out(Deed::cancel);
+    return true;
 }
 
 void AuctionView::refused() {
@@ -66,18 +88,11 @@ void AuctionView::update(Tick, const Rect&) {
 }
 
 void AuctionView::follow_bag() {
-    const std::string& name = menu_.item_for_sale;
+    if (!draft_) return;
     const std::vector<StackedItem>& bag = play_.player().inventory.stacks;
-    const auto stack = std::ranges::find_if(bag, [&](const StackedItem& one) { return one.item.name == name; });
-    if (name.empty() || stack == bag.end()) return drop_draft();
-    if (!draft_ || draft_->item_id() != name) draft_.emplace(name);
+    const auto stack = std::ranges::find_if(bag, [&](const auto& one) { return one.item.name == draft_->item_id(); });
+    if (stack == bag.end()) return draft_.reset();
     draft_->limit_to(stack->quantity);
-}
-
-// With its item, or the next draft would stand there at once, and take the key that was meant for a bid.
-void AuctionView::drop_draft() {
-    draft_.reset();
-    menu_.item_for_sale.clear();
 }
 
 // ---- Events ---------------------------------------------------------------------------------------------------------
@@ -87,70 +102,112 @@ bool AuctionView::handle(const Event& event, const Pointer& pointer) {
         play_.sound("menu_move");
         return true;
     }
-    if (const int step = menu::step_of(event); step != 0 && !listings().empty()) {
+    return is_left_press(event) ? handle_press(event, pointer) : handle_key(event);
+}
+
+bool AuctionView::handle_press(const Event&, const Pointer& pointer) {
+    if (const auto deed = deeds_.at(pointer.at, pointer.viewport)) {
+        carry_out(*deed);
+        return true;
+    }
+    const auto row = rows_.at(pointer.at, pointer.viewport);
+    if (!row) return false;
+    cursor_.choose(int(*row));
+    play_.sound("menu_move");
+    return true;
+}
+
+bool AuctionView::handle_key(const Event& event) {
+    const int step = event.kind == Event::Kind::wheel ? -event.steps.y : menu::step_of(event);
+    const Key key = newly_pressed(event), arrow = arrow_key(pressed(event));
+    if (!draft_ && step != 0 && !listings().empty()) {
         cursor_.step(step);
         play_.sound("menu_move");
         return true;
     }
-    const Key key = newly_pressed(event);
-    if (key == Key('r')) refresh();
-    return key == Key('r') || (draft_ && handle_draft_key(key)) || (!listings().empty() && handle_listing_key(key));
-}
-
-bool AuctionView::handle_draft_key(Key key) {
-    if (confirms(key) || key == Key('l')) {
-        play_.net.send(draft_->to_packet());
-        play_.sound("menu_confirm");
-    } else if (key == Key::backspace) {
-        play_.net.panels().market.message = "Listing cancelled.";
-        play_.sound("menu_cancel");
-    } else {
-        return false;
+    if (!draft_ && (arrow == Key::left || arrow == Key::right)) {
+        const std::size_t count = buttons().size();
+        chosen_ = (chosen_ + (arrow == Key::left ? count - 1 : 1)) % count;
+        play_.sound("menu_move");
+        return true;
     }
-    drop_draft();
+    const auto button = confirms(key) ? buttons().begin() + std::ptrdiff_t(draft_ ? 0 : chosen_)
+                                      : std::ranges::find(buttons(), key, &Button::key);
+    if (button == buttons().end()) return false;
+    carry_out(button->deed);
     return true;
 }
 
-bool AuctionView::handle_listing_key(Key key) {
-    const AuctionRow& row = listings()[std::size_t(cursor_.list().chosen())];
-    std::optional<std::int64_t> amount;
-    if (!draft_ && (confirms(key) || key == Key('b'))) amount = row.least_bid();
-    if (key == Key('p')) amount = row.buyout;
-    if (amount) play_.net.send({{"type", "auction_bid"}, {"auction_id", row.auction_id}, {"amount", *amount}});
-    return amount.has_value();
+void AuctionView::carry_out(Deed deed) {
+    chosen_ = 0; // nobody buys twice because his thumb is quick
+    switch (deed) {
+        case Deed::bid:
+        case Deed::buy_out:
+            return offer(deed == Deed::buy_out);
+        case Deed::draft:
+            return begin_draft();
+        case Deed::choose_item:
+            return menu_.show("inventory");
+        case Deed::refresh:
+            return play_.net.send({{"type", "auction_snapshot"}});
+        case Deed::post:
+            return post_draft();
+        case Deed::cancel:
+            draft_.reset();
+            play_.net.panels().market.message = "Listing cancelled.";
+            return play_.sound("menu_cancel");
+    }
 }
 
-void AuctionView::refresh() { play_.net.send({{"type", "auction_snapshot"}}); }
+void AuctionView::offer(bool buys_out) {
+    if (listings().empty()) return;
+    const AuctionRow& row = listings()[std::size_t(cursor_.list().chosen())];
+    const std::optional<std::int64_t> amount = buys_out ? row.buyout : row.least_bid();
+    if (amount) play_.net.send({{"type", "auction_bid"}, {"auction_id", row.auction_id}, {"amount", *amount}});
+}
+
+void AuctionView::begin_draft() {
+    if (menu_.item_for_sale.empty()) return menu_.show("inventory");
+    draft_.emplace(menu_.item_for_sale);
+    drafted_ = play_.now();
+    follow_bag();
+    play_.net.panels().market.message.clear(); // it told of something else
+    play_.sound("menu_confirm");
+}
+
+// The same key begins a draft and posts it, so who presses it twice must have seen what he sells.
+void AuctionView::post_draft() {
+    constexpr auto TO_READ_IT = 300ms;
+    if (play_.now() < drafted_ + TO_READ_IT) return;
+    play_.net.send(draft_->to_packet());
+    draft_.reset();
+    play_.sound("menu_confirm");
+}
 
 // ---- Drawing --------------------------------------------------------------------------------------------------------
 
 std::vector<AuctionView::Note> AuctionView::notes_above_sliders() const {
     constexpr Rgb SELECTION{180, 220, 255}, PRICES{200, 255, 200};
+    if (!draft_ && menu_.item_for_sale.empty()) {
+        return {{"Select an item in Inventory first to list it (press L here).", SELECTION, LINE, Deed::choose_item}};
+    }
     if (!draft_) {
-        return {{"Select an item in Inventory first to list it (press L here).", SELECTION, LINE},
-                {"Selecting an item starts a draft; adjust qty/price before posting.", PRICES, CLOSE_LINE},
-                {"", PRICES, CLOSE_LINE}};
+        return {{fmt::format("Selected for listing: {} (from Inventory)", menu_.item_for_sale), SELECTION, LINE,
+                 Deed::choose_item},
+                {"Press L to start a listing draft, then adjust qty/price before posting.", PRICES, LINE, Deed::draft}};
     }
     const std::string_view item = first_characters(draft_->item_id(), AuctionRow::LONGEST_NAME);
     const std::int64_t quantity = draft_->quantity(), bid = draft_->starting_bid(), buyout = draft_->buyout();
     return {{fmt::format("Selected for listing: {} x{} (from Inventory)", item, quantity), SELECTION, LINE},
             {fmt::format("Draft: {}x {}  Bid: {}  Buyout: {}", quantity, item, bid, buyout), menu::HEADING, CLOSE_LINE},
-            {fmt::format("Qty: {}   Bid: {}   Buyout: {}", quantity, bid, buyout), PRICES, CLOSE_LINE},
-            {"", PRICES, CLOSE_LINE}};
+            {"", PRICES, CLOSE_LINE / 2}};
 }
 
-// A draft takes the key that otherwise bids, and a listing can't be taken back: the hints say which it is now.
 std::vector<AuctionView::Note> AuctionView::notes_below_sliders() const {
     constexpr Rgb HINT{200, 200, 200};
-    const Note status{play_.net.panels().market.message, {255, 200, 120}, LINE};
-    if (draft_) {
-        return {status,
-                {"Up/Down: select   P: buyout   R: refresh", HINT, LINE},
-                {"Enter/L: post listing   Backspace: cancel   Wheel: fine steps", HINT, LINE}};
-    }
-    return {status,
-            {"Up/Down: select   Enter/B: min bid   P: buyout   R: refresh", HINT, LINE},
-            {"L: post listing (pick an item in Inventory first, then adjust qty/price)", HINT, LINE}};
+    return {{play_.net.panels().market.message, {255, 200, 120}, LINE},
+            {draft_ ? "Up/Down: choose a slider   Left/Right: move it" : "Up/Down: select   Left/Right: what to do",
+             HINT, LINE + GAP}};
 }
 
 // A draft's own lines are cut and not broken, or its sliders would move under the pointer that changes their numbers.
@@ -162,14 +219,16 @@ std::vector<AuctionView::Note> AuctionView::fitted(const std::vector<Note>& note
         std::vector<std::string> parts{ellipsize(font, note.text, width)};
         if (may_break && parts[0] != note.text) parts = wrap_words(font, note.text, width);
         parts.resize(std::min(parts.size(), MOST_LINES));
-        for (std::string& part : parts) lines.push_back({std::move(part), note.colour, note.step});
+        for (std::string& part : parts) lines.push_back({std::move(part), note.colour, note.step, note.deed});
     }
     return lines;
 }
 
-int AuctionView::draw_notes(Canvas& canvas, const std::vector<Note>& notes, Point at) const {
+int AuctionView::draw_notes(Canvas& canvas, const std::vector<Note>& notes, Point at) {
+    const Font& font = play_.type.menu_small;
     for (const Note& note : notes) {
-        menu::write(canvas, play_.type.menu_small, note.text, at, note.colour);
+        menu::write(canvas, font, note.text, at, note.colour);
+        if (note.deed) deeds_.add({at.x, at.y, font.width(note.text), note.step}, *note.deed);
         at.y += note.step;
     }
     return at.y;
@@ -178,9 +237,11 @@ int AuctionView::draw_notes(Canvas& canvas, const std::vector<Note>& notes, Poin
 int AuctionView::draw_listings(Canvas& canvas, const Rect& place) {
     rows_.clear();
     if (listings().empty()) {
-        return menu::write_wrapped(canvas, play_.type.menu,
-                                   "No active listings. Press R to refresh or L to list a selected item.", place.at(),
-                                   place.w, LINE, menu::MUTED);
+        const int end = menu::write_wrapped(canvas, play_.type.menu,
+                                            "No active listings. Press R to refresh or L to list a selected item.",
+                                            place.at(), place.w, LINE, menu::MUTED);
+        deeds_.add({place.x, place.y, place.w, end - place.y}, Deed::draft);
+        return end;
     }
     const Font& font = play_.type.menu_small;
     const int pitch = menu::row_pitch(play_), count = int(listings().size()), chosen = cursor_.list().chosen();
@@ -203,20 +264,47 @@ int AuctionView::draw_listings(Canvas& canvas, const Rect& place) {
     return at.y + GAP + LINE;
 }
 
+std::vector<Rect> AuctionView::places_of_buttons(const Rect& room) const {
+    // On a phone they must suit a thumb, and the round buttons lie over the room's right end.
+    const Font& font = play_.type.menu_small;
+    const int height = font.height() + (play_.mobile ? 22 : 10), right = room.right() - (play_.mobile ? 170 : 0);
+    std::vector<Rect> places;
+    Point at = room.at();
+    for (const Button& button : buttons()) {
+        const int width = font.width(button.label) + 20;
+        if (at.x > room.x && at.x + width > right) at = {room.x, at.y + height + GAP};
+        places.push_back({at.x, at.y, width, height});
+        at.x += width + GAP;
+    }
+    return places;
+}
+
+void AuctionView::draw_buttons(Canvas& canvas, const std::vector<Rect>& places, const Pointer& pointer) {
+    for (std::size_t i = 0; i < places.size(); ++i) {
+        const Button& button = buttons()[i];
+        const bool lit = i == (draft_ ? 0 : chosen_) || pointer.on(places[i]);
+        draw_pill(canvas, places[i], {.fill = lit ? 110 : 30, .border = lit ? 220 : 110});
+        canvas.text_in(play_.type.menu_small, button.label, places[i], lit ? menu::TEXT : menu::MUTED);
+        deeds_.add(places[i], button.deed);
+    }
+}
+
 // The listings get the room that all else leaves.
 void AuctionView::draw(Canvas& canvas, const Rect& room, const Pointer& pointer) {
+    deeds_.clear();
     const std::vector<Note> above = fitted(notes_above_sliders(), room.w, !draft_);
     const std::vector<Note> below = fitted(notes_below_sliders(), room.w, true);
     const int sliders = (draft_ ? AuctionDraft::HEIGHT : 0) + 4;
-    int taken = TITLE + sliders + GAP;
+    int taken = TITLE + sliders + 2 * GAP + places_of_buttons(room).back().bottom() - room.y;
     for (const Note& note : above) taken += note.step;
     for (const Note& note : below) taken += note.step;
 
     menu::write(canvas, play_.type.menu, "AUCTION HOUSE", room.at(), menu::TEXT);
     int y = draw_listings(canvas, {room.x, room.y + TITLE, room.w, room.h - taken});
     y = draw_notes(canvas, above, {room.x, y});
-    if (draft_) draft_->draw(canvas, play_.type.menu_small, {room.x, y}, room.w);
-    draw_notes(canvas, below, {room.x, y + sliders});
+    if (draft_) draft_->draw(canvas, play_, {room.x, y}, room.w);
+    y = draw_notes(canvas, below, {room.x, y + sliders});
+    draw_buttons(canvas, places_of_buttons({room.x, y, room.w, 0}), pointer);
     if (const auto row = rows_.at(pointer.at, pointer.viewport)) {
         draw_item_compare_tooltip(canvas, play_, listings()[*row].item, pointer, "");
     }

@@ -7,8 +7,9 @@
 #include "characters/equipment.h"
 #include "model/item_kinds.h"
 #include "net/network_client.h"
-#include "panels/menu/compare_tooltip.h"
+#include "panels/menu/auction_view.h"
 #include "panels/menu/rows.h"
+#include "play/item_card.h"
 #include "play/play.h"
 #include "ui/presses.h"
 
@@ -30,7 +31,7 @@ bool is_to_be_worn(const Item& item) {
     return lower(item.type) == "equipment" || names_gear(lower(item.type)) || names_gear(lower(item.slot));
 }
 
-// These two return what the player must be told: nothing when he sees for himself that it worked.
+// Returns what the player must be told: nothing when he sees for himself that it worked.
 std::string wear(Player& me, std::size_t place, const PaperDoll* paper_doll) {
     const GearChange change = equip_item(me, place, paper_doll);
     log_line("[INV][EQUIP] {}", escape_control(change.text));
@@ -38,11 +39,9 @@ std::string wear(Player& me, std::size_t place, const PaperDoll* paper_doll) {
 }
 
 std::string use_up(Player& me, std::size_t place) {
-    const auto condition = [&] { return std::tuple(me.hp, me.mp, me.statuses, me.skill_tree_ranks); };
-    const auto before = condition();
     const ActionResult result = use_item(me, place);
     log_line("[INV][USE] {}", escape_control(result.text));
-    return condition() == before ? result.text : "";
+    return result.text;
 }
 
 // A name that is too long gives way to the count.
@@ -64,6 +63,16 @@ void InventoryView::update(Tick, const Rect& room) {
     const int rows = std::max(1, (room.h - LIST_TOP - BELOW_LIST) / pitch_of(play_));
     if (std::exchange(rows_, rows) != rows) list_tab();
     follow_bag();
+}
+
+void InventoryView::listen(Tick) {
+    follow_bag();
+    menu_.item_for_sale = cursor().name();
+}
+
+void InventoryView::closed() {
+    asked_.reset();
+    grabbed_.reset();
 }
 
 void InventoryView::follow_bag() {
@@ -91,16 +100,42 @@ void InventoryView::list_tab() {
     }
     cursor().follow(std::move(names), rows_);
     buttons_.clear(); // a click on a row as it was drawn would hit another item now
+    grabbed_.reset();
 }
 
 // ---- Events ---------------------------------------------------------------------------------------------------------
 
 bool InventoryView::handle(const Event& event, const Pointer& pointer) {
+    const std::optional<Button> under = buttons_.at(pointer.at, pointer.viewport);
+    const bool presses_auction = is_left_press(event) && under && under->kind == Button::Kind::auction;
+    if (!listed_.empty() && (presses_auction || newly_pressed(event) == Key('l'))) {
+        list_at_auction();
+        return true;
+    }
     if (asked_ && event.kind != Event::Kind::wheel) return handle_question(event, pointer);
-    if (!is_left_press(event)) return handle_key(event);
-    const std::optional<Button> button = buttons_.at(pointer.at, pointer.viewport);
-    if (button) click(*button);
-    return button.has_value();
+    if (is_left_press(event)) {
+        if (!under) return false;
+        if (under->kind == Button::Kind::row) {
+            grabbed_ = {under->number, cursor().list().first(), pointer.logical()};
+        } else {
+            click(*under);
+        }
+        return true;
+    }
+    return grabbed_ ? pull(event, pointer) : handle_key(event);
+}
+
+bool InventoryView::pull(const Event& event, const Pointer& pointer) {
+    if (event.kind == Event::Kind::mouse_move) {
+        const int rows = (grabbed_->at.y - pointer.logical().y) / pitch_of(play_);
+        if (rows != 0) grabbed_->scrolls = true;
+        if (grabbed_->scrolls) cursor().scroll(grabbed_->first + rows - cursor().list().first());
+        return true;
+    }
+    if (event.kind != Event::Kind::mouse_up) return handle_key(event);
+    const Grabbed grabbed = *std::exchange(grabbed_, std::nullopt);
+    if (!grabbed.scrolls) click({Button::Kind::row, grabbed.row});
+    return true;
 }
 
 bool InventoryView::handle_key(const Event& event) {
@@ -109,7 +144,6 @@ bool InventoryView::handle_key(const Event& event) {
     if (key == Key::left || key == Key::right || (filled && key == Key::tab)) {
         show_tab((tab_ + (key == Key::left ? TABS - 1 : 1)) % TABS);
     } else if (filled && cursor().move(event)) {
-        menu_.item_for_sale = cursor().name();
         play_.sound("menu_move");
     } else if (filled && confirms(newly_pressed(event))) {
         ask();
@@ -125,6 +159,8 @@ void InventoryView::click(const Button& button) {
             return show_tab(button.number);
         case Button::Kind::sort:
             return sort();
+        case Button::Kind::auction:
+            return list_at_auction();
         case Button::Kind::row:
             cursor().choose(button.number);
             return ask();
@@ -143,6 +179,12 @@ void InventoryView::sort() {
     follow_bag();
     cursor().choose(0);
     play_.sound("menu_confirm");
+}
+
+void InventoryView::list_at_auction() {
+    menu_.item_for_sale = cursor().name();
+    menu_.lists_at_once = play_.player().level >= AuctionView::LEVEL;
+    menu_.show("auction");
 }
 
 // ---- The question ---------------------------------------------------------------------------------------------------
@@ -206,9 +248,15 @@ void InventoryView::draw_tabs(Canvas& canvas, const Rect& room) {
         buttons_.add(pill, {Button::Kind::tab, tab});
         at.x += font.width(label) + 36;
     }
-    const Rect label{room.x + 592 - font.width("SORT"), at.y, font.width("SORT"), font.height()};
-    menu::write(canvas, font, "SORT", label.at(), {200, 255, 200});
-    buttons_.add(label.inset(-4, -2), {Button::Kind::sort});
+    int right = std::min(room.x + 592, room.right());
+    const auto draw_button = [&](std::string_view text, Button::Kind kind) {
+        const Rect label{right - font.width(text), at.y, font.width(text), font.height()};
+        menu::write(canvas, font, text, label.at(), {200, 255, 200});
+        buttons_.add(label.inset(-4, -2), {kind});
+        right = label.x - 14;
+    };
+    draw_button("SORT", Button::Kind::sort);
+    if (play_.player().level >= AuctionView::LEVEL) draw_button("L: AUCTION", Button::Kind::auction);
 }
 
 const StackedItem* InventoryView::draw_rows(Canvas& canvas, const Rect& room, const Pointer& pointer) {

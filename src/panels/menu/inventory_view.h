@@ -18,22 +18,30 @@ class InventoryView final : public MenuView {
 public:
     using MenuView::MenuView;
 
-    void closed() override { asked_.reset(); }
+    void closed() override;
     bool handle(const Event& event, const Pointer& pointer) override;
     bool back() override;
     void update(Tick now, const Rect& room) override;
+    // What the cursor is on can be listed at the auction house, also when the bag was never opened.
+    void listen(Tick now) override;
     void draw(Canvas& canvas, const Rect& room, const Pointer& pointer) override;
 
 private:
     static constexpr int TABS = 4;
     struct Button {
-        enum class Kind { tab, sort, row } kind;
+        enum class Kind { tab, sort, auction, row } kind;
         int number = 0;
     };
     // What the question is about. Where it stood counts only among stacks of one name.
     struct Asked {
         std::string name;
         std::size_t place;
+    };
+    // A row that is held down: let go, it was clicked; drawn up or down, it scrolls the list.
+    struct Grabbed {
+        int row, first;
+        Point at;
+        bool scrolls = false;
     };
 
     NamedCursor& cursor() { return cursors_[static_cast<std::size_t>(tab_)]; }
@@ -42,11 +50,13 @@ private:
     void list_tab();
 
     bool handle_key(const Event& event);
+    bool pull(const Event& event, const Pointer& pointer);
     bool handle_question(const Event& event, const Pointer& pointer);
     void click(const Button& button);
     void show_tab(int tab);
     void sort();
     void ask();
+    void list_at_auction();
     void use(std::size_t place);
 
     void draw_tabs(Canvas& canvas, const Rect& room);
@@ -60,6 +70,7 @@ private:
     std::vector<std::string> bag_;    // the names of all stacks, to notice when they have changed
     std::vector<std::size_t> listed_; // the places in the bag of those on the open tab
     std::optional<Asked> asked_;
+    std::optional<Grabbed> grabbed_;
     YesNo answer_;
     ClickAreas<Button> buttons_;
 };

@@ -70,7 +70,10 @@ void MainMenu::set_view(std::optional<std::size_t> entry) {
 
 void MainMenu::show(std::string_view key) {
     for (std::size_t entry = 0; entry < views_.size(); ++entry) {
-        if (menu_entries()[entry].key == key) return set_view(entry);
+        if (menu_entries()[entry].key != key) continue;
+        if (is_locked(entry)) return views_[entry]->refused();
+        if (is_listed(entry)) chosen_ = entry;
+        return set_view(entry);
     }
 }
 

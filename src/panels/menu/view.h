@@ -21,8 +21,10 @@ public:
     virtual void close() = 0;
     virtual void log_out() = 0;
 
-    // The name of what was last reached in the bag by keys or wheel, which the auction house offers to list.
+    // The name of what the bag's cursor is on, which the auction house can list; empty when there is nothing.
     std::string item_for_sale;
+    // Whoever opens the auction house from his bag has said by that what he wants to list.
+    bool lists_at_once = false;
 
 protected:
     ~MenuHost() = default;

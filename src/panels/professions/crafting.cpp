@@ -52,7 +52,9 @@ void draw_lines(Canvas& canvas, const Font& font, const std::vector<std::string>
 } // namespace
 
 void CraftingMenu::open(std::string_view skill) {
+    left_at_[list_.skill()] = list_.chosen();
     list_ = RecipeList(skill);
+    if (const auto left = left_at_.find(skill); left != left_at_.end()) list_.jump(left->second - list_.chosen());
     open_ = !list_.rows().empty();
     written_for_ = 0;
     judge();

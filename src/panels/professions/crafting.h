@@ -1,5 +1,6 @@
 #pragma once
 
+#include <map>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -42,7 +43,8 @@ private:
 
     bool open_ = false;
     RecipeList list_;
-    Inventory judged_; // as it was when the rows got their verdicts
+    std::map<std::string, int, std::less<>> left_at_; // the row of each profession, where its list opens again
+    Inventory judged_;                                // as it was when the rows got their verdicts
     std::vector<Written> written_;
     int written_for_ = 0; // the width; 0: they have to be written anew
 };

@@ -42,8 +42,9 @@ void TouchControls::lay_out() {
     ground_.chat = situation_.in_combat ? Rect() : around.chat;
     ground_.navigates = situation_.navigates;
     ground_.crowded = around.modal;
-    ground_.layout = layout_ = TouchLayout({around.screen, std::min(play_.ui_scale, LARGEST_UI_SCALE), ground_.scales,
-                                            situation_.menu_open, situation_.in_combat, around.bar_top, ground_.chat});
+    ground_.layout = layout_ =
+        TouchLayout({around.screen, std::min(play_.ui_scale, LARGEST_UI_SCALE), ground_.scales, situation_.menu_open,
+                     situation_.in_combat, around.bar_top, ground_.chat, around.condition});
     if (situation_.row_rests) ground_.layout.utility.clear();
     around.touch_top = layout_.utility.empty() || situation_.hidden ? 0 : layout_.utility[0].square().y;
 }

@@ -32,7 +32,10 @@ struct Measures {
 Point dpad_middle(const TouchScene& scene, int margin, int radius, int step) {
     const int reach = step + radius;
     const int x = bound(scene.menu_open ? MENU_LIST_MIDDLE : 0, margin + reach, scene.screen.w - margin - reach);
-    if (scene.menu_open) return {x, scene.screen.h - std::max(2, rounded(margin * 0.1)) - reach};
+    if (scene.menu_open) {
+        const int floor = scene.condition.empty() ? scene.screen.h : scene.condition.y;
+        return {x, floor - std::max(2, rounded(margin * 0.1)) - reach};
+    }
 
     const int lowest = scene.screen.h - margin - reach;
     const int highest = std::min(lowest, std::max(margin + reach, static_cast<int>(scene.screen.h * 0.22)));

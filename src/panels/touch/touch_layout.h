@@ -35,8 +35,9 @@ struct TouchScene {
     double ui_scale = 1.15;
     ZoneScales scales{};
     bool menu_open = false, in_combat = false;
-    int bar_top = 0; // 0: there is no bar
-    Rect chat{};     // which the D-pad keeps clear of
+    int bar_top = 0;  // 0: there is no bar
+    Rect chat{};      // the D-pad keeps clear of these two
+    Rect condition{}; // his hit points
 };
 
 struct RoundButton {

@@ -6,8 +6,8 @@
 
 #include "base/log.h"
 #include "base/text.h"
-#include "model/item_catalogue.h"
 #include "net/network_client.h"
+#include "play/item_card.h"
 #include "play/marks.h"
 #include "play/play.h"
 #include "ui/list_keys.h"
@@ -22,14 +22,12 @@ const std::vector<std::string> OPTIONS{"Buy", "Sell"};
 constexpr auto RESULT_SHOWS = 2s;
 constexpr Size MENU{260, 300}, LIST{320, 360};
 constexpr int BETWEEN = 20, HEADER = 28, INDENT = 20, ROWS_SHOWN = 10;
+constexpr Rgb AFFORDABLE{120, 255, 120}, TOO_DEAR{255, 120, 120};
 
 } // namespace
 
 void Shop::open(const Townsman& keeper) {
-    stock_.clear();
-    for (const std::string& name : keeper.stock) {
-        if (const Item* item = catalogue_item(name)) stock_.push_back(*item);
-    }
+    stock_ = wares_for(play_.player(), keeper.stock);
     options_ = {};
     options_.follow(OPTIONS, ROWS_SHOWN);
     enter(State::menu);
@@ -38,6 +36,7 @@ void Shop::open(const Townsman& keeper) {
 void Shop::enter(State state) {
     state_ = state;
     areas_.clear();
+    described_ = -1;
     list_ = {};
     make_rows();
 }
@@ -55,7 +54,7 @@ void Shop::update(Tick) {
 void Shop::make_rows() {
     rows_.clear();
     if (state_ == State::buying) {
-        for (const Item& item : stock_) rows_.push_back({item.name, item.price});
+        for (const Item& item : stock_) rows_.push_back({item.name, asking_price(item)});
     } else if (state_ == State::selling) {
         for (const auto& [item, held] : play_.player().inventory.stacks) rows_.push_back({item.name, item.price, held});
     }
@@ -82,7 +81,9 @@ bool Shop::handle(const Event& event, const Pointer& pointer) {
         const auto row = areas_.at(pointer.at, pointer.viewport);
         if (row && *row != cursor().list().chosen()) play_.sound("menu_move");
         if (row) cursor().choose(*row);
-        if (row && is_left_press(event)) confirm();
+        // A finger can't hover: its first tap shows what the second one buys.
+        const bool is_blind = play_.mobile && shows_list() && row != described_;
+        if (row && is_left_press(event) && !is_blind) confirm();
         return row.has_value();
     }
     if (confirms(newly_pressed(event))) {
@@ -156,7 +157,12 @@ void Shop::draw(Canvas& canvas, const Pointer& pointer) {
     const Point at = corner(canvas.size());
     areas_.clear();
     draw_menu(canvas, {at.x, at.y, MENU.w, MENU.h});
-    if (shows_list()) draw_list(canvas, {at.x + MENU.w + BETWEEN, at.y, LIST.w, LIST.h});
+    if (shows_list()) {
+        const Rect list{at.x + MENU.w + BETWEEN, at.y, LIST.w, LIST.h};
+        draw_list(canvas, list);
+        if (!prompt_) draw_card(canvas, {list.right() + BETWEEN / 2, list.y});
+    }
+    described_ = shows_list() ? list_.list().chosen() : -1;
     if (prompt_) prompt_->draw(canvas, play_.type, pointer);
 }
 
@@ -204,8 +210,12 @@ void Shop::draw_list(Canvas& canvas, const Rect& panel) {
     for (int i = list.first(); i < list.end(); ++i) {
         const Row& row = rows_[std::size_t(i)];
         // A long name gives way to the numbers.
-        const std::string numbers = state_ == State::buying ? fmt::format(" - {}G", row.price)
-                                                            : fmt::format(" x{} - {}G", row.quantity, row.price);
+        std::string numbers = fmt::format(" - {}G", row.price);
+        if (state_ == State::selling) {
+            numbers = fmt::format(" x{}{}", row.quantity, numbers);
+        } else if (const std::int64_t level = stock_[std::size_t(i)].level_req; level > play_.player().level) {
+            numbers = fmt::format(" (lvl {}+){}", level, numbers);
+        }
         const std::string text = ellipsize(font, row.name, inside.w - 16 - font.width(numbers)) + numbers;
         const int y = list.place(i, inside, pitch).y;
         areas_.add({panel.x + 10, y - 2, panel.w - 20, pitch}, i);
@@ -222,6 +232,23 @@ void Shop::draw_list(Canvas& canvas, const Rect& panel) {
         canvas.text(font, line, {inside.x, y}, menu::TEXT);
         y += font.line_step();
     }
+}
+
+const Item* Shop::chosen_item() const {
+    if (rows_.empty()) return nullptr;
+    if (state_ == State::buying) return &stock_[std::size_t(list_.list().chosen())];
+    const std::vector<StackedItem>& stacks = play_.player().inventory.stacks;
+    const auto stack = std::ranges::find_if(stacks, [&](const auto& one) { return one.item.name == list_.name(); });
+    return stack == stacks.end() ? nullptr : &stack->item;
+}
+
+void Shop::draw_card(Canvas& canvas, Point corner) const {
+    const Item* item = chosen_item();
+    if (!item) return;
+    const std::int64_t price = asking_price(*item);
+    TooltipLine line{fmt::format("COSTS {}G", price), price > play_.player().gold ? TOO_DEAR : AFFORDABLE};
+    if (state_ == State::selling) line = {fmt::format("BRINGS {}G", selling_price(*item)), AFFORDABLE};
+    draw_ware_card(canvas, play_, *item, std::move(line), corner);
 }
 
 } // namespace qm

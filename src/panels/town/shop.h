@@ -51,12 +51,16 @@ private:
     void draw_line(Canvas& canvas, std::string_view text, Point at, const Rect& pill, Point tip, bool chosen) const;
     void draw_menu(Canvas& canvas, const Rect& panel);
     void draw_list(Canvas& canvas, const Rect& panel);
+    const Item* chosen_item() const;
+    // What the chosen row is, and what it costs or brings.
+    void draw_card(Canvas& canvas, Point corner) const;
 
     State state_ = State::closed;
     std::vector<Item> stock_;
     std::vector<Row> rows_;
     NamedCursor options_, list_;
     ClickAreas<int> areas_; // of the options or of the rows, whichever he chooses from
+    int described_ = -1;    // the row whose card he has seen
     std::optional<SellPrompt> prompt_;
     std::string result_;
     Tick result_until_;

@@ -7,8 +7,18 @@
 namespace qm {
 namespace {
 
-constexpr std::string_view DAILY_ROTATION_TAG = "starter";
+// So many each day for beginners, and as many for veterans.
+constexpr std::string_view DAILY_ROTATION_TAGS[] = {"starter", "advanced"};
 constexpr std::size_t DAILY_ROTATION_COUNT = 2;
+
+std::vector<std::string> pick_dailies(const QuestDefs& defs, std::string_view day) {
+    std::vector<std::string> ids;
+    for (const std::string_view tag : DAILY_ROTATION_TAGS) {
+        const std::vector<std::string> picked = pick_daily_quests(defs, tag, DAILY_ROTATION_COUNT, day);
+        ids.insert(ids.end(), picked.begin(), picked.end());
+    }
+    return ids;
+}
 
 } // namespace
 
@@ -21,13 +31,13 @@ void QuestBoard::reload(Moment now) {
     defs_ = default_quest_defs();
     defs_by_id_.clear();
     for (const Quest& quest : defs_) defs_by_id_[quest.id] = quest.to_dict();
-    daily_ids_ = pick_daily_quests(defs_, DAILY_ROTATION_TAG, DAILY_ROTATION_COUNT, quest_day(now.wall));
+    daily_ids_ = pick_dailies(defs_, quest_day(now.wall));
 }
 
 void QuestBoard::turn_day(Moment now) {
     const std::string yesterday = std::exchange(today_, quest_day(now.wall));
     if (today_ == yesterday) return;
-    daily_ids_ = pick_daily_quests(defs_, DAILY_ROTATION_TAG, DAILY_ROTATION_COUNT, today_);
+    daily_ids_ = pick_dailies(defs_, today_);
     log_line("[QUEST][DAILY] rotated {} -> {}: {}", yesterday, today_, join(daily_ids_, ", "));
     for (const auto& player : players_.all()) {
         PlayerQuestState state = quest_state_of(*player, now);

@@ -56,6 +56,24 @@ TEST(BottomBar, AClickOnAPotionHealsAndCountsDown) {
     EXPECT_TRUE(ann.shows("Quick cast 1 is empty."));
 }
 
+TEST(BottomBar, WhatHealsComesFirstAndAnEmptiedSlotStaysEmptyForAMoment) {
+    Playground ground;
+    Guest& ann = ground.join("Ann", [](Player& her) {
+        wounded(her);
+        her.mp = 0;
+        her.inventory = {};
+        for (const char* name : {"Antidote", "Elixir", "Elixir", "Potion"}) her.inventory.add(*find_item(name));
+    });
+    ann.press(Key('1'));
+    EXPECT_GT(ann.me().hp, 5);
+    ann.press(Key('1')); // once more, in a hurry
+    EXPECT_TRUE(ann.shows("Quick consumable 1 is empty."));
+    EXPECT_EQ(ann.me().mp, 0);
+    ground.pass(2s);
+    ann.press(Key('1'));
+    EXPECT_GT(ann.me().mp, 0);
+}
+
 TEST(BottomBar, MenuOpensTheMenu) {
     Playground ground;
     Guest& ann = ground.join("Ann");

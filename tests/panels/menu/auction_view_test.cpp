@@ -3,6 +3,7 @@
 #include "model/item_catalogue.h"
 #include "net/network_client.h"
 #include "panels/menu/layout_check.h"
+#include "tools/devices.h"
 #include "tools/playground.h"
 
 namespace qm {
@@ -28,11 +29,11 @@ std::int64_t potions_of(Guest& guest) {
     return stacks.empty() ? 0 : stacks.at(0).quantity;
 }
 
-// From the open menu. What is for sale is what the keys reached last in the bag.
+// In the open menu, of what the bag's cursor is on.
 void begin_draft(Guest& guest) {
-    guest.click("INVENTORY");
-    guest.press(Key::down);
     guest.click("AUCTION");
+    guest.press(Key('l'));
+    guest.frame(300ms); // to read it
 }
 
 // On the track of the slider whose label begins so; `part` is from 0 to 1.
@@ -81,8 +82,6 @@ TEST(AuctionView, AnnListsThreePotionsAndBobBidsAndBuysThemOut) {
     ann.drag(on_slider(ann, "BUYOUT:", 0.11), on_slider(ann, "BUYOUT:", 1.3));
     EXPECT_TRUE(ann.shows("BUYOUT: 1000 (x10)"));
     ann.click(on_slider(ann, "BUYOUT:", 0.22));
-    ann.press(Key::escape);
-    ann.press(Key::enter);
     EXPECT_TRUE(ann.shows("Draft: 3x Potion  Bid: 100  Buyout: 300"));
     ann.press(Key::enter);
     EXPECT_FALSE(ann.shows("Draft:"));
@@ -143,23 +142,20 @@ TEST(AuctionView, TheMenuGoesOnWhileAListingIsOnItsWay) {
     EXPECT_EQ(potions_of(ann), 0);
 }
 
-TEST(AuctionView, TheWheelReachesThePricesBetweenTwoPixels) {
+TEST(AuctionView, KeysAndWheelReachAnyPrice) {
     Playground ground;
     Guest& ann = trader(ground, "Ann", 5);
     ann.press(Key('x'));
     begin_draft(ann);
     EXPECT_TRUE(ann.shows("Enter/L: post listing") && !ann.shows("min bid"));
+    for (int i = 0; i < 40; ++i) ann.press(Key::right);
+    EXPECT_TRUE(ann.shows("Draft: 1x Potion  Bid: 500  Buyout: 1000"));
+    for (const Key key : {Key::down, Key::left, Key::up, Key::up, Key::right, Key::right}) ann.press(key);
+    EXPECT_TRUE(ann.shows("Draft: 3x Potion  Bid: 500  Buyout: 500"));
     ann.point(on_slider(ann, "BID:", 0.5));
-    for (const auto& [notches, bid] : {std::pair{-6, 40}, {-9, 1}, {1, 10}, {2, 30}}) {
-        ann.wheel(notches);
-        EXPECT_TRUE(ann.shows(fmt::format("Draft: 1x Potion  Bid: {}  Buyout: {}", bid, 2 * bid))) << bid;
-    }
-    ann.point(on_slider(ann, "QTY:", 0.5));
-    ann.wheel(2);
-    ann.point({1200, 120});
-    ann.wheel(1);
+    ann.wheel(-43);
     ann.press(Key('l'));
-    EXPECT_TRUE(ann.shows("3x Potion  BID:30  BUY:60") && ann.shows("Enter/B: min bid"));
+    EXPECT_TRUE(ann.shows("3x Potion  BID:97  BUY:97") && ann.shows("Enter/B: min bid"));
 }
 
 TEST(AuctionView, WhatTheServerRefusesStaysInTheBag) {
@@ -173,15 +169,13 @@ TEST(AuctionView, WhatTheServerRefusesStaysInTheBag) {
     EXPECT_EQ(potions_of(ann), 5);
 }
 
-TEST(AuctionView, ADraftFollowsTheBagAndAfterItReturnBids) {
+TEST(AuctionView, ADraftFollowsTheBagAndWithoutOneReturnBids) {
     Playground ground;
     Guest &ann = trader(ground, "Ann", 5), &bob = trader(ground, "Bob", 1);
-    lists(bob, 1, 50, nullptr);
+    lists(bob, 1, 50, 90);
     ann.press(Key('x'));
     begin_draft(ann);
-    ann.press(Key('b'));
-    ann.press(Key('p'));
-    ann.press(Key::backspace);
+    for (const Key key : {Key('b'), Key('p'), Key::backspace}) ann.press(key);
     EXPECT_TRUE(ann.shows("Listing cancelled.") && !ann.shows("Draft:"));
     ann.key_down(Key::enter);
     ann.key_repeats(Key::enter);
@@ -192,19 +186,114 @@ TEST(AuctionView, ADraftFollowsTheBagAndAfterItReturnBids) {
     EXPECT_EQ(bids[0].at("amount"), 50);
     EXPECT_THAT(ann.sent("auction_list"), IsEmpty());
 
-    // A drag that Escape has cut short is over.
     begin_draft(ann);
-    const Point far_end = on_slider(ann, "QTY:", 0.99), near_end = on_slider(ann, "QTY:", 0);
-    ann.button_down(far_end);
-    ann.press(Key::escape);
-    ann.button_up(far_end);
-    ann.press(Key::enter);
-    ann.point(near_end);
+    const Point far_end = on_slider(ann, "QTY:", 0.99);
+    ann.drag(far_end, far_end);
     EXPECT_TRUE(ann.shows("Draft: 5x Potion"));
     lists(ann, 3, 10, nullptr);
     EXPECT_TRUE(ann.shows("Draft: 2x Potion"));
     lists(ann, 2, 10, nullptr);
     EXPECT_FALSE(ann.shows("Draft:"));
+}
+
+TEST(AuctionView, NobodySellsWhatHeDidNotChoose) {
+    Playground ground;
+    Guest& ann = trader(ground, "Ann", 5);
+    ann.net().change_character([](Player& her) { her.inventory.add(*find_item("Crystal Staff")); });
+    ann.open_menu("AUCTION");
+    ann.press(Key('l'));
+    ann.press(Key('l')); // she hasn't read what it is
+    EXPECT_TRUE(ann.shows("Draft: 1x Potion"));
+    ann.click("STATUS");
+    ann.click("AUCTION");
+    ann.press(Key::enter);
+    EXPECT_THAT(ann.sent("auction_list"), IsEmpty());
+
+    // However the bag's cursor got there, and from the bag itself.
+    ann.click("INVENTORY");
+    ann.click("Crystal Staff x1");
+    ann.press(Key('n'));
+    ann.click("AUCTION");
+    EXPECT_TRUE(ann.shows("Selected for listing: Crystal Staff"));
+    ann.press(Key('i'));
+    ann.press(Key::home);
+    ann.press(Key('l'));
+    EXPECT_TRUE(ann.shows("Draft: 1x Potion"));
+    ann.press(Key::escape);
+    EXPECT_TRUE(ann.shows("AUCTION HOUSE") && !ann.shows("Draft:"));
+    EXPECT_THAT(ann.sent("auction_list"), IsEmpty());
+}
+
+// ---- With whatever one has in one's hands ---------------------------------------------------------------------------
+
+enum class Device { keys, mouse, controller, fingers };
+
+class AMarketDay : public testing::TestWithParam<Device> {
+protected:
+    Guest& join() {
+        if (GetParam() == Device::fingers) ground.use_phones({1366, 768});
+        return trader(ground, "Ann", 5);
+    }
+    // By its key, by its button, or by so many steps to that button.
+    void does(Key key, const char* button, int steps) {
+        switch (GetParam()) {
+            case Device::keys:
+                return ann.press(key);
+            case Device::mouse:
+                return ann.click(button);
+            case Device::fingers:
+                return glass.tap(button);
+            case Device::controller:
+                for (int i = 0; i < steps; ++i) pad->press(Controller::right);
+                return pad->press(Controller::a);
+        }
+    }
+
+    Playground ground;
+    Guest& ann = join();
+    Touchscreen glass{ann};
+    std::optional<Controller> pad;
+};
+INSTANTIATE_TEST_SUITE_P(With, AMarketDay,
+                         testing::Values(Device::keys, Device::mouse, Device::controller, Device::fingers));
+
+TEST_P(AMarketDay, SheListsCancelsBidsAndBuysOut) {
+    Guest& bob = trader(ground, "Bob", 2);
+    lists(bob, 1, 50, 90);
+    lists(bob, 1, 60, 80);
+    if (GetParam() == Device::controller) pad.emplace(ann);
+    ann.open_menu("AUCTION");
+
+    does(Key('l'), "L: list an item", 2);
+    EXPECT_TRUE(ann.shows("Draft: 1x Potion"));
+    GetParam() == Device::controller ? pad->press(Controller::b) : does(Key::backspace, "Backspace: cancel", 0);
+    EXPECT_TRUE(ann.shows("Listing cancelled."));
+    EXPECT_THAT(ann.sent("auction_list"), IsEmpty());
+    does(Key('l'), "L: list an item", 2);
+    ground.pass(300ms);
+    ann.photograph(fmt::format("auction_draft_{}", int(GetParam())));
+    does(Key::enter, "Enter/L: post listing", 0);
+    EXPECT_THAT(ann.sent("auction_list"), SizeIs(1));
+    EXPECT_EQ(potions_of(ann), 4);
+
+    does(Key::enter, "Enter/B: min bid", 0);
+    EXPECT_EQ(ann.sent("auction_bid").at(0).at("amount"), 50);
+    switch (GetParam()) {
+        case Device::controller:
+            pad->press(Controller::down);
+            break;
+        case Device::fingers:
+            glass.tap("BID:60");
+            break;
+        case Device::mouse:
+            ann.click("BID:60");
+            break;
+        case Device::keys:
+            ann.press(Key::down);
+    }
+    does(Key('p'), "P: buyout", 1);
+    EXPECT_EQ(ann.sent("auction_bid").at(0).at("amount"), 80);
+    EXPECT_EQ(potions_of(ann), 5);
 }
 
 json::object snapshot_of(int first, int end) {

@@ -56,6 +56,7 @@ TEST_F(Bag, SheDressesDrinksAndUndressesAndOthersSeeIt) {
     EXPECT_EQ(ann.record().at("hp"), 5 + find_item("Potion")->effect);
     EXPECT_EQ(seen().gear, ann.me().gear);
 
+    ground.pass(6s); // the potion's message lies over the menu
     ann.click("VANITY");
     ann.photograph("vanity");
     test::expect_tidy(ann, "VANITY", 580);
@@ -172,6 +173,28 @@ TEST_F(Bag, AFullBagScrollsAndFitsItsPanel) {
     for (const Key key : {Key::escape, Key::page_up, Key::page_up}) ann.press(key);
     ann.point({500, 260});
     ann.photograph("inventory");
+}
+
+TEST_F(Bag, ASwipeScrollsItAndATapChooses) {
+    Guest& ann = join({});
+    ann.net().change_character([](Player& me) {
+        for (const CatalogueEntry& entry : item_catalogue()) me.inventory.add(*entry.item);
+    });
+    ann.frame();
+    const std::string tenth = rows(ann).at(9);
+    ann.drag({500, 400}, {500, 160});
+    EXPECT_EQ(rows(ann).front(), tenth);
+    EXPECT_FALSE(ann.shows("Use "));
+    ann.click(tenth + " x1");
+    EXPECT_TRUE(ann.shows(fmt::format("Use {}?", tenth)));
+}
+
+TEST_F(Bag, WhatCameOfAnItemIsSaid) {
+    Guest& ann = join({"Skill Respec Tome", "Skill Respec Tome", "Potion"});
+    use(ann, "Skill Respec Tome");
+    EXPECT_TRUE(ann.shows("Ann's skill tree was reset."));
+    use(ann, "Potion");
+    EXPECT_TRUE(ann.shows("Ann heals 50 HP!"));
 }
 
 TEST_F(Bag, TheBoxUnderThePointerComparesWithWhatIsWorn) {

@@ -86,6 +86,25 @@ TEST(CraftingMenu, RefusesUntilTheMaterialsHaveCome) {
     EXPECT_EQ(count_of(ann, "Copper Ingot"), 1);
 }
 
+TEST(CraftingMenu, OpensWhereItWasLeftAndStaysAtTheAnvil) {
+    Playground ground;
+    Guest& ann = ground.join("Ann", carrying({{"Smithing Hammer", 1}, {"Copper Ore", 9}, {"Charcoal", 9}}));
+    go_to_node(ann, "wm_blacksmith", "smithing");
+    ann.press(Key::enter);
+    ann.frame(300ms);
+    move_to(ann, "Smithing", "Copper Ingot");
+    for (int ingots = 1; ingots <= 3; ++ingots) {
+        ann.press(Key::enter);
+        EXPECT_EQ(count_of(ann, "Copper Ingot"), ingots);
+        ann.press(Key::enter);
+        ann.frame(300ms);
+    }
+    EXPECT_TRUE(ann.shows("Smithing Recipes"));
+    ann.go_to("wendlemoor", {12, 6});
+    ground.pass(1s);
+    EXPECT_FALSE(ann.shows("Smithing Recipes"));
+}
+
 TEST(CraftingMenu, ShowsTheLastRowOfEveryList) {
     Playground ground;
     Guest& ann = ground.join("Ann");

@@ -106,7 +106,7 @@ TEST_F(QuestMenuTest, SheTakesAQuestCountsAlongAndIsPaidOnce) {
     constexpr Rgb ORANGE{255, 165, 0}, YELLOW{255, 255, 0};
     ann.talk_to("Reke");
     EXPECT_TRUE(ann.shows("Quests - Reke") && ann.shows("No quests available."));
-    for (const Key key : {Key('e'), Key::down, Key('s')}) ann.press(key); // past the two dailies
+    for (const Key key : {Key('e'), Key::down, Key::down, Key::down, Key('s')}) ann.press(key); // past the dailies
     ann.point(ann.place_of("[Story] Growing Pains")->centre());
     EXPECT_THAT(ann.texts(), testing::IsSupersetOf({"EXP: 50 | GOLD: 20", "EXP: 80", "Next: story_b"}));
     ann.photograph("quest_menu");
@@ -142,7 +142,7 @@ TEST_F(QuestMenuTest, SheTakesAQuestCountsAlongAndIsPaidOnce) {
 
 TEST_F(QuestMenuTest, TheCursorStaysOnItsQuestWhenTheDayChanges) {
     ann.talk_to("Reke");
-    for (const Key key : {Key::right, Key::down, Key::down}) ann.press(key); // past the two dailies
+    for (const Key key : {Key::right, Key::down, Key::down, Key::down, Key::down}) ann.press(key); // past the dailies
     ann.delay = 1h;
     ann.hears({{"type", "quest_list"}, {"daily_quest_ids", json::array()}});
     ann.press(Key::enter);

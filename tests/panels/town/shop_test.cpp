@@ -3,6 +3,7 @@
 #include "model/item_catalogue.h"
 #include "net/network_client.h"
 #include "panels/town/shop.h"
+#include "tools/devices.h"
 #include "tools/playground.h"
 #include "world/townspeople.h"
 
@@ -154,6 +155,40 @@ TEST_F(ShopTest, TheWheelGoesAroundTheLongestList) {
     ann.wheel(-1);
     EXPECT_TRUE(ann.shows("Ripped Shirt - 90G"));
     EXPECT_TRUE(ann.shows(fmt::format("GIL: {}", ann.me().gold)));
+}
+
+TEST_F(ShopTest, SheReadsWhatItIsAndWhatItCostsBeforeSheBuys) {
+    Guest& ann = customer(500, {});
+    ann.talk_to("Brod");
+    ann.click("Buy");
+    EXPECT_TRUE(ann.shows("STR:") && ann.shows("2 (+2)") && ann.shows("COSTS 120G"));
+    ann.point(ann.place_of("Bow (lvl 3+) - 180G").value().centre());
+    EXPECT_TRUE(ann.shows("LEVEL REQ: 3") && ann.shows("COSTS 180G"));
+    ann.photograph("shop_card");
+    for (int i = 0; i < 5; ++i) ann.press(Key::up);
+    EXPECT_FALSE(ann.shows("Broken Sword - 120G")); // the best stands at the end
+    EXPECT_EQ(ann.me().gold, 500);
+
+    ground.use_phones({1366, 768});
+    Guest& bob = customer(500, {}, "Bob");
+    Touchscreen glass{bob};
+    bob.talk_to("Yva");
+    glass.tap("Buy");
+    glass.tap("Antidote - 80G");
+    EXPECT_TRUE(bob.shows("Cures poison") && bob.shows("COSTS 80G"));
+    EXPECT_EQ(bob.me().gold, 500);
+    glass.tap("Antidote - 80G");
+    EXPECT_EQ(bob.me().gold, 420);
+}
+
+TEST_F(ShopTest, AMasterpieceIsSavedForAndNothingIsWonBySellingIt) {
+    const Item& sword = *find_item("Sunsteel Greatsword");
+    Player rich(0, 0);
+    rich.gold = asking_price(sword);
+    EXPECT_GE(rich.gold, 4000);
+    EXPECT_TRUE(buy(rich, sword).done);
+    sell(rich, sword.name, 1, Sale::single);
+    EXPECT_EQ(rich.gold, sword.price / 2);
 }
 
 TEST_F(ShopTest, AShopWithoutStockHasNothing) {
