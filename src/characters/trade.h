@@ -18,12 +18,15 @@ struct Trade {
     bool operator==(const Trade&) const = default;
 };
 
+// What any shop pays for one piece.
+std::int64_t selling_price(const Item& item);
+
 // One piece, at its price.
 Trade buy(Player& player, const Item& item);
 
 // How a sale's message counts: a piece that was the only one goes without its "1x".
 enum class Sale { single, counted };
-// So many from the stack of this name, or as many as it has, at half their price. Nothing is said when he has none.
+// So many from the stack of this name, or as many as it has, at the selling price. Nothing is said when he has none.
 Trade sell(Player& player, std::string_view name, std::int64_t quantity, Sale sale);
 
 Trade pay_for_haircut(Player& player, const HairStyles& styles, const std::string& style, Rgb colour);

@@ -57,7 +57,8 @@ void Shop::make_rows() {
     if (state_ == State::buying) {
         for (const Item& item : stock_) rows_.push_back({item.name, item.price});
     } else if (state_ == State::selling) {
-        for (const auto& [item, held] : play_.player().inventory.stacks) rows_.push_back({item.name, item.price, held});
+        for (const auto& [item, held] : play_.player().inventory.stacks)
+            rows_.push_back({item.name, selling_price(item), held});
     }
     std::vector<std::string> names;
     for (const Row& row : rows_) names.push_back(row.name);
@@ -204,8 +205,8 @@ void Shop::draw_list(Canvas& canvas, const Rect& panel) {
     for (int i = list.first(); i < list.end(); ++i) {
         const Row& row = rows_[std::size_t(i)];
         // A long name gives way to the numbers.
-        const std::string numbers = state_ == State::buying ? fmt::format(" - {}G", row.price)
-                                                            : fmt::format(" x{} - {}G", row.quantity, row.price);
+        const std::string numbers = state_ == State::buying ? fmt::format(" - {} gil", row.price)
+                                                            : fmt::format(" x{} - {} gil", row.quantity, row.price);
         const std::string text = ellipsize(font, row.name, inside.w - 16 - font.width(numbers)) + numbers;
         const int y = list.place(i, inside, pitch).y;
         areas_.add({panel.x + 10, y - 2, panel.w - 20, pitch}, i);
