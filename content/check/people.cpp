@@ -3,6 +3,7 @@
 #include "check/world.h"
 #include "model/item_catalogue.h"
 #include "rules/quest_table.h"
+#include "tables/monsters.h"
 
 namespace check {
 namespace {
@@ -18,6 +19,24 @@ void check_place(const Person& person, const Map& map, Report& report) {
     for (const Point step : STEPS)
         if (map.pad(person.tile + step))
             report.add(person.name, " at ", map.id, person.tile, " stands where players arrive");
+}
+
+// Whoever takes a quest hears in town where he has to go, and he isn't sent to what is too strong for him.
+void check_quests(const World& world, Report& report) {
+    const auto names = [](const Person& person, std::string_view place) {
+        return person.map == "wendlemoor" && person.role.empty() &&
+               std::ranges::any_of(person.lines, [&](const auto& line) { return line.find(place) != std::string::npos; });
+    };
+    for (const qm::Quest& quest : qm::default_quest_defs()) {
+        if (std::ranges::none_of(world.people(), [&](const Person& one) { return names(one, quest.location); }))
+            report.add("nobody in town says where ", quest.location, " is, where ", quest.title, " sends people");
+        for (const qm::KillGoal& goal : quest.goals) {
+            const auto monster = std::ranges::find(tables::monsters(), goal.monster, &tables::Monster::name);
+            if (monster != tables::monsters().end() && monster->level > quest.min_level + 1)
+                report.add(quest.title, " is offered from level ", static_cast<int>(quest.min_level), ", but a ",
+                           goal.monster, " is for level ", monster->level);
+        }
+    }
 }
 
 } // namespace
@@ -50,6 +69,7 @@ void check_people(const World& world, Report& report) {
     std::set<std::string> givers;
     for (const qm::Quest& quest : qm::default_quest_defs())
         if (quest.is_story()) givers.insert(quest.giver);
+    check_quests(world, report);
     for (const std::string& giver : givers)
         if (!names.contains(giver)) report.add("nobody is called ", giver, ", who gives the quests of the story");
 }

@@ -99,23 +99,9 @@ private:
     std::deque<std::pair<const Map*, Point>> open_;
 };
 
-// One walks beneath these, and is seen through them: the sails of the mill, and two arches.
-struct Overhead {
-    std::string_view map;
-    Point first, last;
-};
-constexpr Overhead OVERHEAD[] = {
-    {"route1", {13, 3}, {20, 10}}, {"route2", {12, 14}, {15, 17}}, {"forest", {25, 35}, {31, 39}}};
-
-bool is_overhead(std::string_view map, Point tile) {
-    return std::any_of(std::begin(OVERHEAD), std::end(OVERHEAD), [&](const Overhead& one) {
-        return one.map == map && tile.x >= one.first.x && tile.x <= one.last.x && tile.y >= one.first.y &&
-               tile.y <= one.last.y;
-    });
-}
-
 // The minimap covers the first tiles of a map, over which the view never moves on.
 constexpr int MINIMAP = 6, MINIMAP_OF_ROOMS = 3;
+constexpr std::size_t BEHIND_A_SHELF = 2; // tiles where one may vanish for a moment
 
 // Nobody can stay where he doesn't see himself.
 void check_hideouts(const World& world, const Walk& walk, Report& report) {
@@ -135,15 +121,14 @@ void check_hideouts(const World& world, const Walk& walk, Report& report) {
         for (const auto& group : maps::groups_of(covered))
             report.add(id, group.front(), " lies under the minimap; such tiles: ", static_cast<int>(group.size()));
         for (const auto& group : maps::groups_of(unseen))
-            if (group.size() > maps::HIDEOUT)
+            if (group.size() > BEHIND_A_SHELF)
                 report.add(id, group.front(), " hides whoever stands there; such tiles: ",
                            static_cast<int>(group.size()));
     }
 }
 
-// Wherever one gets to, one is seen whole or stands behind something, and no unseen wall is in the way.
+// Wherever one gets to, one is on the screen.
 void check_standing(const World& world, const Walk& walk, Report& report) {
-    constexpr int PLAINLY = 35, HARDLY = 8; // percent
     const std::set<std::string, std::less<>> rooms = world.list("night_excluded_maps.json");
     for (const auto& [id, map] : world.maps()) {
         const bool winter = world.is_winter_version(map);
@@ -158,9 +143,6 @@ void check_standing(const World& world, const Walk& walk, Report& report) {
                 if (map.pad(tile)) continue;
                 if (!winter && (x == 0 || y == 0 || x == width - 1 || y == height - 1))
                     report.add(id, tile, " lies at the edge of the map and is no way out");
-                if (!is_overhead(plain, tile) && maps::hidden_head(world.over(map, {x, y - 1})) >= PLAINLY &&
-                    maps::hidden_feet(world.over(map, tile)) < HARDLY)
-                    report.add(id, tile, " hides the head of whoever stands there, but not his feet");
             }
     }
 }

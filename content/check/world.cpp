@@ -41,11 +41,14 @@ void World::read_people(Report& report) {
                       qm::text_or(*who, "sprite", ""),
                       {static_cast<int>(qm::int_or(*who, "x", -1)), static_cast<int>(qm::int_or(*who, "y", -1))},
                       qm::bool_or(*who, "stationary", false),
+                      {},
                       {}};
         for (const char* key : {"name", "x", "y", "sprite", "dialogue", "stationary", "map_name"})
             if (!qm::find(*who, key)) report.add(person.name, " has no ", key, " in npcs.json");
         if (const qm::json::array* wares = qm::find_array(*who, "inventory"))
             for (const qm::json::value& item : *wares) person.wares.push_back(qm::as_text(item).value_or(""));
+        if (const qm::json::array* lines = qm::find_array(*who, "dialogue"))
+            for (const qm::json::value& line : *lines) person.lines.push_back(qm::as_text(line).value_or(""));
         if (const auto map = maps_.find(person.map); map != maps_.end() && person.stationary)
             map->second.standing.push_back(person.tile);
         people_.push_back(std::move(person));

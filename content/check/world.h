@@ -44,7 +44,7 @@ struct Person {
     std::string name, map, role, sheet;
     Point tile;
     bool stationary = false;
-    std::vector<std::string> wares;
+    std::vector<std::string> wares, lines;
 };
 
 struct Map {

@@ -76,28 +76,19 @@ std::vector<std::vector<paint::Point>> groups_of(const std::vector<paint::Point>
 }
 
 void close_hideouts(Document& map, const Pictures& pictures) {
-    std::vector<paint::Point> unseen;
     for (int y = 1; y < map.height(); ++y)
         for (int x = 0; x < map.width(); ++x)
-            if (!map.blocked(x, y) &&
-                hides_all(swept_over(map, pictures, x, y), swept_over(map, pictures, x, y - 1)))
-                unseen.push_back({x, y});
-    for (const auto& group : groups_of(unseen))
-        if (group.size() > HIDEOUT)
-            for (const paint::Point tile : group) map.block(tile.x, tile.y);
+            if (!map.blocked(x, y) && hides_all(swept_over(map, pictures, x, y), swept_over(map, pictures, x, y - 1)))
+                map.block(x, y);
 }
 
-void lower_crowns(Document& map, const Pictures& pictures, const std::function<bool(int, int)>& overhead) {
-    constexpr int NOTICED = 15, SOLID = 40; // percent
-    const auto over = [&](int x, int y) { return all_over(map, pictures, x, y); };
-    // Upwards, since an edge that stays open makes room for the next figure.
-    for (int y = map.height() - 1; y > 0; --y)
+void lower_last_leaves(Document& map, const Pictures& pictures) {
+    constexpr int FEW = 40; // percent
+    for (int y = 1; y + 1 < map.height(); ++y)
         for (int x = 0; x < map.width(); ++x) {
-            if (map.blocked(x, y) || overhead(x, y)) continue;
-            const paint::Canvas edge = over(x, y - 1);
-            if (hidden_head(edge) < NOTICED || hidden_feet(over(x, y)) >= NOTICED) continue;
-            take_down(map, x, y - 1);
-            if (hidden_feet(edge) >= SOLID) map.block(x, y - 1);
+            const bool is_lowest = !pile(map, OVER, x, y).empty() && pile(map, OVER, x, y + 1).empty();
+            if (map.blocked(x, y) || !is_lowest || pile(map, OVER, x, y - 1).empty()) continue;
+            if (hidden_feet(all_over(map, pictures, x, y)) < FEW) take_down(map, x, y);
         }
 }
 

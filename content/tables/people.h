@@ -1,7 +1,9 @@
 // The people of the world: where they are, what they do and what they say. people/ paints them.
 //
-// Somebody new is a new entry in townsfolk.cpp, shops.cpp or wanderers.cpp. Each of them wants something, and each lets
-// slip one thing that is true of the game: whoever changes the game should ask them whether it still is.
+// Somebody new is a new entry in townsfolk.cpp, shops.cpp or wanderers.cpp. Each of them wants something, and each
+// knows things that are true of the game: whoever changes the game should ask them whether they still are. What one has
+// to know stands in the first sentence of a line, and in the first line of a person, since many a player speaks to
+// somebody only once. The joke comes behind it.
 #pragma once
 
 #include <string>

@@ -472,7 +472,7 @@ Land Site::close(const maps::Pictures& others) {
         const bool own = tile.tileset == PLAIN_SHEET || tile.tileset == WINTER_SHEET;
         return own ? maps::cell_of(summer, tile.index) : others(tile);
     };
-    maps::lower_crowns(document_, picture, [&](int x, int y) { return spot(x, y).overhead; });
+    maps::lower_last_leaves(document_, picture);
     maps::close_hideouts(document_, picture);
     close_edges();
     return {document_, terrain_};

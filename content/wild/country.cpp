@@ -259,7 +259,6 @@ void Country::raise_cell(Art art, int column, int row, int x, int y, int foot_ro
     const int low = row - what.rows + static_cast<int>(what.footprint.size());
     const char foot = low < 0 ? ' ' : what.footprint[low][column];
     if (foot == '#' || foot == '=') map.block(x, y, foot != '=');
-    if (art == Art::ARCH || art == Art::ROOT_ARCH || art == Art::SAILS) site_.walk_beneath(x, y);
     const int number = cell(art, column, row);
     if (!painted(wild::tileset(season_), number, what.frames)) return;
 

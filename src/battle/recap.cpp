@@ -53,6 +53,13 @@ Recap::Recap(const Spoils& spoils, const std::vector<Fighter>& members, Tick now
         shares.push_back(
             {member.id(), member->name, leads, std::max<std::int64_t>(0, told), gold.each + (leads ? gold.rest : 0)});
     }
+    if (shares.empty()) return;
+    // The server may have raised them.
+    exp = {0, std::ranges::min_element(shares, {}, &Share::exp)->exp, 0};
+    for (const Share& share : shares) {
+        exp.total += share.exp;
+        exp.rest += share.exp - exp.each;
+    }
 }
 
 const Recap::Share* Recap::share_of(std::string_view id) const {

@@ -42,7 +42,7 @@ Lines sums_of(const Recap& recap) {
 Lines shares_of(const Recap& recap) {
     Lines lines;
     for (const Recap::Share& share : recap.shares) {
-        lines.push_back({fmt::format("- {}{}: +{} EXP, +{} G", short_name(share.name, "???"),
+        lines.push_back({fmt::format("- {}{}: +{} EXP, +{} GIL", short_name(share.name, "???"),
                                      share.is_leader ? " (LEADER)" : "", share.exp, share.gold)});
     }
     return lines;

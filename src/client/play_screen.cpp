@@ -11,6 +11,7 @@
 #include "panels/company/invitation.h"
 #include "panels/company/online_list.h"
 #include "panels/company/party_menu.h"
+#include "panels/hud/advice.h"
 #include "panels/hud/aiming.h"
 #include "panels/hud/banner.h"
 #include "panels/hud/bottom_bar.h"
@@ -48,6 +49,7 @@ struct PlayScreen::Panels {
     Play play;
     const std::function<void()> leave;
 
+    Advice        advice{play};
     Aiming        aiming{play};
     Banner        banner{play};
     BottomBar     bar{play};
@@ -99,6 +101,7 @@ struct PlayScreen::Panels {
             &party_menu,
             &online_list,
             &gatherer,
+            &advice,
         },
         // The order of drawing: each one covers those before it.
         {

@@ -10,7 +10,9 @@ namespace qm {
 std::vector<std::string> quest_reward_lines(const Quest& quest) {
     if (quest.rewards.empty()) return {"No listed rewards"};
     std::vector<std::string> lines;
-    for (const auto& [name, amount] : quest.rewards) lines.push_back(fmt::format("{}: {}", upper(name), amount));
+    for (const auto& [name, amount] : quest.rewards) {
+        lines.push_back(fmt::format("{}: {}", name == "gold" ? "GIL" : upper(name), amount));
+    }
     return lines;
 }
 

@@ -10,7 +10,7 @@
 
 namespace qm {
 
-// "EXP: 50", "GOLD: 20"; never none.
+// "EXP: 100", "GIL: 20"; never none.
 std::vector<std::string> quest_reward_lines(const Quest& quest);
 void draw_reward_tooltip(Canvas& canvas, const Font& font, const Quest& quest, const Pointer& pointer);
 

@@ -263,7 +263,7 @@ constexpr Row TABLE[] = {
     {"Backstab",         SKILL, 10, 0,  "enemy", "",            backstab,     5, 3,
         "{user} backstabs {target} for {n} damage!", "", "Critical hit with high chance of success"},
     {"Steal",            SKILL, 5,  0,  "enemy", "steal",       steal,        0, 0,
-        "{user} steals {n} gold from {target}!", "", "Attempt to steal gold from enemy"},
+        "{user} steals {n} gil from {target}!", "", "Attempt to steal gil from enemy"},
     {"Shadow Step",      SKILL, 15, 0,  "self",  "shadow_step", shadow_step,  0, 0,
         "{user} slips into the shadows! SPD+3 LCK+3 (3T)", "", "Increases evasion and speed for 3 turns"},
     {"Stun",             SKILL, 6,  0,  "enemy", "stun",        stun,         0, 0,

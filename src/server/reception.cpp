@@ -178,6 +178,7 @@ void Reception::update(Moment now) {
         next_five_seconds_ = now.tick + std::chrono::seconds(5);
         server_.move_streams.forget_idle(now.tick);
         server_.files.retry();
+        server_.world_file.update(server_.world_clock, server_.weather, now.tick);
         server_.quests.turn_day(now);
         update_auctions(server_, now);
     }

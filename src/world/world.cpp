@@ -212,7 +212,9 @@ Scene World::scene() const {
 
 void World::draw(Canvas& canvas) {
     Scene shown = scene();
-    if (in_play_) shown.quest_sign = parts_.net.panels().quests.sign(parts_.net.wall_time());
+    if (const PlayerPtr player = local()) {
+        shown.quest_sign = parts_.net.panels().quests.sign(parts_.net.wall_time(), player->level);
+    }
     parts_.frame.draw(canvas, shown);
     for (auto& [id, figure] : crowd_.figures()) figure.walker.note_drawn();
 }
@@ -232,12 +234,8 @@ void World::set_attention(Attention attention) {
 Meeting World::interact() {
     const PlayerPtr player = local();
     if (!player) return {};
-    const Place faced{map_.id(), next_tile(tile_of(*player), player->direction)};
-    if (Townsman* townsman = people_.at(faced)) {
-        log_line("[NPC][HIT] {} role={} at ({},{}) map={}", townsman->name, townsman->role, faced.tile.x, faced.tile.y,
-                 faced.map.text());
-        return SpokenLine{townsman->name, townsman->role, townsman->talk(player->direction), townsman};
-    }
+    const Place here{map_.id(), tile_of(*player)}, faced{here.map, next_tile(here.tile, player->direction)};
+    if (Townsman* townsman = people_.at(faced)) return speak_to(*townsman, player->direction);
     if (const auto open = doors_.is_open(faced.map, map_.document(), faced.tile)) {
         set_door(faced.tile, !*open);
         last_opened_ = *open ? std::nullopt : std::optional(faced);
@@ -252,7 +250,21 @@ Meeting World::interact() {
         log_line("[P2P] exact tile hit with pid={} at ({},{})", id, faced.tile.x, faced.tile.y);
         return figure.player;
     }
+    // Somebody may have walked right to where he stands.
+    if (Townsman* townsman = people_.at(here)) return speak_to(*townsman, player->direction);
     return {};
+}
+
+SpokenLine World::speak_to(Townsman& townsman, Direction visitor_looks) {
+    const auto& [map, tile] = townsman.place;
+    log_line("[NPC][HIT] {} role={} at ({},{}) map={}", townsman.name, townsman.role, tile.x, tile.y, map.text());
+    return {townsman.name, townsman.role, townsman.talk(visitor_looks), &townsman};
+}
+
+bool World::faces_closed_door() const {
+    const PlayerPtr player = local();
+    if (!player) return false;
+    return doors_.is_open(map_.id(), map_.document(), next_tile(tile_of(*player), player->direction)) == false;
 }
 
 void World::start_work(const Gathering& work) {

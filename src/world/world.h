@@ -74,8 +74,10 @@ public:
     void draw(Canvas& canvas);
 
     // Speaks to the townsman whom the local player faces, or opens or closes the door before him. Of all else it only
-    // says what is there.
+    // says what is there. Where there is nothing, a townsman on his own tile is spoken to.
     Meeting interact();
+    // He stands before it and looks at it.
+    bool faces_closed_door() const;
     // The local player's figure swings his tool for so long, or until he is stopped.
     void start_work(const Gathering& work);
     void end_work();
@@ -136,6 +138,7 @@ private:
     void explain_standing(std::string_view reason);
     void tell_who_leads();
     void step_on(Tile tile, Player& player, Walker& walker);
+    SpokenLine speak_to(Townsman& townsman, Direction visitor_looks);
     void set_door(Tile tile, bool open);
     void close_door_behind();
 

@@ -225,13 +225,16 @@ TEST(BattleView, TheFallenDontCheer) {
 TEST(BattleView, TheRecapTellsTheSplit) {
     Seen side;
     side.line_up(3, {"Slime"});
-    side.leader().net().battle()->win({.exp = 100, .gold = 50, .loot = {Item{.name = "Crown"}}}, side.ring.now());
+    Tally raised; // by the server
+    for (std::size_t i = 0; i < 3; ++i) raised.set(side.member(i), i == 0 ? 68 : 66);
+    side.leader().net().battle()->win(
+        {.exp = 100, .gold = 50, .exp_by_member = raised, .loot = {Item{.name = "Crown"}}}, side.ring.now());
     side.picture_after(0ms);
     EXPECT_THAT(
         side.texts,
-        IsSupersetOf({"VICTORY", "EXP: 100   (each: 33, +1 to leader)", "GIL: 50  (each: 16, +2 to leader)",
-                      "PARTY SIZE: 3   (Alive used for split: 3)", "- Mira (LEADER): +34 EXP, +18 G",
-                      "- Bram: +33 EXP, +16 G", "- Wren: +33 EXP, +16 G", "LOOT:", "- Crown", "PRESS ANY KEY"}));
+        IsSupersetOf({"VICTORY", "EXP: 200   (each: 66, +2 to leader)", "GIL: 50  (each: 16, +2 to leader)",
+                      "PARTY SIZE: 3   (Alive used for split: 3)", "- Mira (LEADER): +68 EXP, +18 GIL",
+                      "- Bram: +66 EXP, +16 GIL", "- Wren: +66 EXP, +16 GIL", "LOOT:", "- Crown", "PRESS ANY KEY"}));
     EXPECT_THAT(side.texts, testing::Not(Contains("Victory!")));
     EXPECT_GE(side.places["PRESS ANY KEY"].y, side.places["- Crown"].bottom());
 }

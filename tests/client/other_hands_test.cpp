@@ -290,7 +290,7 @@ TEST(UtilityRow, OnTheDesktopItIsClickedAndFingersAreLeftToTheSystem) {
     ann.press(Key::escape);
     EXPECT_FALSE(ann.shows("Online"));
     ann.talk_to("Corin");
-    EXPECT_LT(ann.place_of("We were four").value().bottom(), online.y - 21);
+    EXPECT_LT(ann.place_of("Who falls out there").value().bottom(), online.y - 21);
     ann.photograph("desktop");
 }
 

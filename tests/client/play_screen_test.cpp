@@ -26,8 +26,8 @@ TEST(PlayScreen, BackClosesWhatIsOpenOneThingAtATime) {
     EXPECT_GT(ann.place_of("Online").value().y, ann.place_of("Party invite").value().bottom());
 
     const auto still_open = [&] {
-        return std::vector<bool>{ann.shows("We were four"), ann.shows("Party invite"), ann.play().aim().has_value(),
-                                 ann.shows("Online")};
+        return std::vector<bool>{ann.shows("Who falls out there"), ann.shows("Party invite"),
+                                 ann.play().aim().has_value(), ann.shows("Online")};
     };
     std::vector<bool> expected(4, true);
     for (std::size_t next = 0; next < expected.size(); ++next) {

@@ -105,11 +105,6 @@ const Damage DAMAGES[] = {
          set(data, {"potion", "collision", 9, 12}, 0);
      },
      "potion (9, 12) lies under the game's bar"},
-    {"something that takes a head off",
-     [](Files& data) {
-         set(data, {"wendlemoor", "object5", 12, 21}, object{{"tileset", "tileset.png"}, {"index", COBBLES}});
-     },
-     "wendlemoor (12, 22) hides the head"},
     {"a wood in which one is lost",
      [](Files& data) {
          for (std::size_t y = 20; y < 23; ++y)

@@ -51,7 +51,7 @@ asio::awaitable<void> Journey::go_on_until(std::string quest) {
     while (!quests_.has_done(quest)) {
         const Aim aim = fellows_.aim = next_aim();
         co_await get_ready(aim);
-        const bool passes_town = quests_.has_something_ready() && aim.map != body_.place().map;
+        const bool passes_town = quests_.is_awaited() && aim.map != body_.place().map;
         const bool is_rich = body_.me().gold > gold_left_ + 100 + 50 * body_.me().level;
         if (!is_fit_for(aim) || passes_town || is_rich) {
             ++fellows_.errands;
@@ -231,7 +231,7 @@ bool Journey::is_fit_for(const Aim& aim) {
 // ---- In town --------------------------------------------------------------------------------------------------------
 
 asio::awaitable<void> Journey::visit_town(Aim next) {
-    if (quests_.has_something_ready()) co_await quests_.visit_giver();
+    if (quests_.is_awaited()) co_await quests_.visit_giver();
     if (!has_worked_ && fellows_.members.size() == 1 && body_.me().gold > ENOUGH_FOR_TOOLS) {
         has_worked_ = true;
         co_await craftsman_.work_a_day();

@@ -3,12 +3,14 @@
 //
 //   build/tests/pilgrim --class Mage --seed 3       prints the diary and the figures of one pilgrimage. The same
 //                                                   seed brings the same one
+//     --sister Mage         is a newcomer's first hour: she goes only where people say, and does three quests
 //     --party N             so many of them together, each of another class
 //     --plain yes           in fights he attacks, boosts and drinks, and nothing else
 //     --until story_c       ends with that quest
 //     --hours N             gives up after so many played hours (30)
 //     --pictures FOLDER     keeps a picture of each stage
 //     --tell Cerberus       tells each fight against him blow by blow; --tell music, what he hears and from where
+#include <fmt/chrono.h>
 #include <fmt/format.h>
 
 #include <boost/asio/co_spawn.hpp>
@@ -20,6 +22,7 @@
 #include "pilgrim/front_door.h"
 #include "pilgrim/journey.h"
 #include "pilgrim/listener.h"
+#include "pilgrim/newcomer.h"
 #include "server/table.h"
 #include "tools/seeded_chance.h"
 
@@ -30,7 +33,7 @@ struct Plan {
     std::string jobclass = "Warrior", until = "story_o", pictures, told;
     std::uint64_t seed = 1;
     int party = 1, hours = 30;
-    bool is_plain = false;
+    bool is_plain = false, sister = false;
 };
 
 Plan read_plan(int count, char** words) {
@@ -38,6 +41,7 @@ Plan read_plan(int count, char** words) {
     for (int i = 1; i + 1 < count; i += 2) {
         const std::string_view key = words[i], value = words[i + 1];
         if (key == "--class") plan.jobclass = value;
+        if (key == "--sister") plan.jobclass = value, plan.sister = true;
         if (key == "--until") plan.until = value;
         if (key == "--pictures") plan.pictures = value;
         if (key == "--tell") plan.told = value;
@@ -63,6 +67,22 @@ struct Pilgrim {
     Fencer fencer;
     Journey journey;
 };
+
+// What is asked of a newcomer's first quarter of an hour.
+bool is_in_time(const Newcomer::Times& times) {
+    const struct {
+        std::string_view what;
+        std::chrono::milliseconds took, most;
+    } STEPS[] = {{"has a quest", times.has_a_quest, 2min},
+                 {"meets whom it asks for", times.meets_its_monster, 8min},
+                 {"is paid for it", times.is_paid, 15min}};
+    bool in_time = true;
+    for (const auto& step : STEPS) {
+        fmt::print("She {} after {:%M:%S}.\n", step.what, std::chrono::floor<std::chrono::seconds>(step.took));
+        in_time &= step.took > 0ms && step.took <= step.most;
+    }
+    return in_time;
+}
 
 // He himself, then the others.
 std::vector<std::string> classes_of(const Plan& plan) {
@@ -105,10 +125,17 @@ int play(const Plan& plan) {
         asio::co_spawn(io, pilgrim.fencer.stand_ready(), ends);
     }
     Pilgrim& leader = pilgrims.front();
-    asio::co_spawn(io, leader.journey.go_on_until(plan.until), [&](std::exception_ptr error) {
+    const auto arrives = [&](std::exception_ptr error) {
         failure = error;
         arrived = !error;
-    });
+    };
+    std::optional<Newcomer> sister;
+    if (plan.sister) {
+        sister.emplace(leader.body, *atlas, leader.diary, leader.fencer);
+        asio::co_spawn(io, sister->go_on_until(3), arrives);
+    } else {
+        asio::co_spawn(io, leader.journey.go_on_until(plan.until), arrives);
+    }
     for (Pilgrim& other : pilgrims) {
         if (&other != &leader) asio::co_spawn(io, other.journey.follow(), ends);
     }
@@ -137,7 +164,8 @@ int play(const Plan& plan) {
     } catch (const std::exception& error) {
         fmt::print("{}\n", error.what());
     }
-    if (arrived) return complaints.empty() ? 0 : 1;
+    const bool in_time = !sister || is_in_time(sister->times());
+    if (arrived) return complaints.empty() && in_time ? 0 : 1;
     for (Pilgrim& pilgrim : pilgrims) {
         const Place place = pilgrim.body.place();
         fmt::print("{} stands on {} ({}, {}) and reads: {}\n", pilgrim.body.me().name, place.map.text(), place.tile.x,

@@ -1,7 +1,5 @@
 #include "pilgrim/questbook.h"
 
-#include "panels/town/quest_rows.h"
-
 namespace qm {
 namespace {
 
@@ -9,9 +7,8 @@ constexpr const char* GIVER = "Reke";
 
 } // namespace
 
-bool Questbook::has_something_ready() {
-    return std::ranges::any_of(body_.net().panels().quests.active(),
-                               [](const QuestProgress& one) { return one.completed && !one.turned_in; });
+bool Questbook::is_awaited() {
+    return body_.net().panels().quests.sign(body_.net().wall_time(), body_.me().level) != QuestSign::none;
 }
 
 bool Questbook::has_done(std::string_view quest) { return body_.net().panels().quests.completed()[quest] > 0; }
@@ -44,22 +41,21 @@ bool Questbook::is_next(std::string_view boss) {
 asio::awaitable<void> Questbook::visit_giver() {
     co_await traveller_.speak_to(GIVER);
     co_await body_.wait(500ms);
+    page_ = first_tab(body_.net().panels().quests, page_);
     // Written as `while (co_await settle_one(page)) {}` it crashes when g++ 12 has built it.
-    for (const Page page : {Page::active, Page::available}) {
-        for (bool settled = true; settled;) settled = co_await settle_one(page);
+    for (const QuestTab tab : {QuestTab::active, QuestTab::available}) {
+        for (bool settled = true; settled;) settled = co_await settle_one(tab);
     }
     co_await body_.press(Key::escape);
 }
 
 // False when nothing on this page is left to do.
-asio::awaitable<bool> Questbook::settle_one(Page page) {
-    if (page != page_) {
-        co_await body_.press(page == Page::available ? Key::right : Key::left);
-        page_ = page;
+asio::awaitable<bool> Questbook::settle_one(QuestTab tab) {
+    for (; page_ != tab; page_ = static_cast<QuestTab>((static_cast<int>(page_) + 1) % 3)) {
+        co_await body_.press(Key::right);
     }
     const QuestLog& log = body_.net().panels().quests;
-    const QuestTab tab = page == Page::active ? QuestTab::active : QuestTab::available;
-    const std::vector<QuestRow> rows = build_quest_menu_items(log, tab, body_.net().wall_time());
+    const std::vector<QuestRow> rows = build_quest_menu_items(log, tab, body_.net().wall_time(), body_.me().level);
     const auto row = std::ranges::find_if(rows, [](const QuestRow& one) { return one.deed != QuestRow::Deed::noop; });
     if (row == rows.end()) co_return false;
     const Quest quest = row->quest;
@@ -70,8 +66,8 @@ asio::awaitable<bool> Questbook::settle_one(Page page) {
     co_await body_.press(Key::down, static_cast<int>(row - rows.begin()));
     co_await body_.press(Key::enter);
     co_await body_.wait(300ms);
-    const bool done = page == Page::active ? !log.progress_of(quest.id) : log.progress_of(quest.id) != nullptr;
-    if (done && page == Page::active && on_done) on_done(quest);
+    const bool done = tab == QuestTab::active ? !log.progress_of(quest.id) : log.progress_of(quest.id) != nullptr;
+    if (done && tab == QuestTab::active && on_done) on_done(quest);
     co_return done;
 }
 

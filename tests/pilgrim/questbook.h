@@ -2,6 +2,7 @@
 
 #include <functional>
 
+#include "panels/town/quest_rows.h"
 #include "pilgrim/traveller.h"
 #include "rules/quests.h"
 
@@ -14,7 +15,8 @@ public:
 
     // Brings what is done, and takes on whatever there is.
     asio::awaitable<void> visit_giver();
-    bool has_something_ready();
+    // A mark floats over whoever gives quests.
+    bool is_awaited();
     // How many of them are still asked for, by any quest or by the story alone.
     enum class Asker { anybody, story };
     std::int64_t wanted(std::string_view monster, Asker asker = Asker::anybody);
@@ -25,12 +27,11 @@ public:
     std::function<void(const Quest&)> on_done;
 
 private:
-    enum class Page { active, available };
-    asio::awaitable<bool> settle_one(Page page);
+    asio::awaitable<bool> settle_one(QuestTab tab);
 
     Body& body_;
     Traveller& traveller_;
-    Page page_ = Page::active; // as he left the menu
+    QuestTab page_ = QuestTab::active; // as he left the menu
 };
 
 } // namespace qm

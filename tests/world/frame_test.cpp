@@ -124,6 +124,29 @@ TEST_F(Chunks, StayWithinAFewScreens) {
     EXPECT_EQ(chunks.baked(), baked) << "what is in view doesn't stay";
 }
 
+// Reke stands at (12, 2), and is a grey square here.
+TEST(WorldFrame, ACrownHidesWhoStandsUnderItAndNobodyBeforeIt) {
+    for (const bool over_his_feet : {false, true}) {
+        SmallTown town;
+        json::value map = parse_json(map_text("town", std::vector<std::string>(9, std::string(20, '.'))));
+        json::array crown(9, json::array(20, 0));
+        for (const std::size_t y : {1, over_his_feet ? 2 : 0}) {
+            crown[y].as_array()[12] = {{"tileset", "tiles.png"}, {"index", 3}};
+        }
+        map.as_object()["object5"] = std::move(crown);
+        town.write("maps/town.json", write_json(map));
+        town.enter("town", {10, 3});
+        town.pass(16ms);
+        SoftwareCanvas canvas(town.screen);
+        town.world->draw(canvas);
+        Camera camera;
+        camera.place(town.world->map().document(), {10, 3}, town.screen);
+        const Rect head = View(town.world->map().document(), camera, town.screen).tile(12, 1);
+        const Rgba seen = to_rgba(canvas.take().at(head.centre().x, head.bottom() - 4));
+        EXPECT_EQ(seen.r == seen.b, !over_his_feet);
+    }
+}
+
 TEST(WorldFrame, AQuietFrameMakesNoImageAndRendersNoText) {
     SmallTown town;
     town.enter("town", {12, 3});

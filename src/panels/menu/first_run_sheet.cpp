@@ -28,7 +28,12 @@ bool FirstRunSheet::handle(const Event& event, const Pointer&) {
     return key == Key::backspace; // which would mean "back"
 }
 
-void FirstRunSheet::back() { play_.context.options.set(option::INTRO_CONTROLS_SEEN, true); }
+void FirstRunSheet::back() {
+    play_.context.options.set(option::INTRO_CONTROLS_SEEN, true);
+    play_.show_party_message(
+        "Reke, beside the notice board, has work for you. And your first skill point waits under "
+        "Menu > Skills.");
+}
 
 void FirstRunSheet::draw(Canvas& canvas, const Pointer&) {
     const Size screen = canvas.size();

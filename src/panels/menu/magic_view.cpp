@@ -14,7 +14,7 @@ namespace {
 constexpr std::string_view NO_SPELLS = "No spells learned.";
 constexpr int LIST_TOP = 12, INDENT = 20;
 // From the end of the list.
-constexpr int RULE = 8, FACTS = RULE + 12, DESCRIPTION = FACTS + 24;
+constexpr int RULE = 8, DESCRIPTION = RULE + 12;
 
 int description_step(const Font& font) { return font.line_step() + 2; }
 
@@ -70,8 +70,6 @@ void MagicView::draw(Canvas& canvas, const Rect& room, const Pointer&) {
     draw_scroll_bar(canvas, track, cursor_.thumb(track), {180, 220, 255});
 
     canvas.fill({room.x, y + RULE, room.w, 1}, WHITE);
-    // No spell has an element or a power of its own.
-    menu::write(canvas, font, "Element: Neutral   Power: -", {room.x, y + FACTS}, menu::NOTE);
     menu::write_wrapped(canvas, font, facts_of(cursor_.chosen()).description, {room.x, y + DESCRIPTION}, room.w,
                         description_step(font), {220, 220, 220});
 }

@@ -13,6 +13,7 @@ namespace qm {
 namespace {
 
 constexpr int LINE_GAP = 3;
+constexpr auto MISSED = 500ms; // as long as it takes to notice that a line has gone
 
 std::chrono::milliseconds time_to_read(std::string_view text) {
     std::chrono::milliseconds time = 2s;
@@ -89,12 +90,20 @@ void Dialogue::back() {
     close();
 }
 
+bool Dialogue::is_missed() const { return text_.empty() && play_.now() < is_missed_until_; }
+
 Grip Dialogue::grip() const {
-    if (text_.empty()) return Grip::closed;
+    if (text_.empty()) return is_missed() ? Grip::fixture : Grip::closed;
     return question_ == Question::none ? Grip::halts : Grip::modal;
 }
 
 bool Dialogue::handle(const Event& event, const Pointer& pointer) {
+    if (is_missed()) {
+        const Key key = newly_pressed(event);
+        if (!confirms(key) && !cancels(key) && key != Key::app_back) return false;
+        is_missed_until_ = {};
+        return true;
+    }
     if (question_ == Question::none) {
         if (!confirms(newly_pressed(event))) return false;
         close();
@@ -115,7 +124,12 @@ void Dialogue::update(Tick now) {
         if (priest.name.empty()) priest.name = "Priest";
         show(std::move(priest), offer->question, Question::priest);
     }
-    if (question_ == Question::none ? now > until_ : asked_on_ != play_.world.map().id()) close();
+    if (question_ != Question::none) {
+        if (asked_on_ != play_.world.map().id()) close();
+    } else if (!text_.empty() && now > until_) {
+        close();
+        is_missed_until_ = now + MISSED;
+    }
     if (text_.empty() && !told.dialog_queue.empty()) {
         show({}, told.dialog_queue.front(), Question::none);
         told.dialog_queue.pop_front();
@@ -123,6 +137,7 @@ void Dialogue::update(Tick now) {
 }
 
 void Dialogue::draw(Canvas& canvas, const Pointer& pointer) {
+    if (text_.empty()) return;
     const Font& font = play_.type.chat;
     const auto [screen_w, screen_h] = canvas.size();
     const int width = std::min(screen_w - 2 * std::max(12, screen_w / 36), bound(screen_w * 58 / 100, 340, 720));

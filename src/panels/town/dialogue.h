@@ -12,7 +12,8 @@ namespace qm {
 class Townsman;
 
 // One line of speech at the bottom of the screen, under the speaker's name and face. It goes by itself when there was
-// time to read it, unless it is one of the inn's two questions.
+// time to read it, unless it is one of the inn's two questions. For a moment longer a key that was to end it is its
+// own.
 class Dialogue final : public Panel {
 public:
     explicit Dialogue(Play& play) : Panel(play, "DIALOGUE") {}
@@ -37,6 +38,7 @@ private:
     enum class Question { none, bed, priest };
 
     static Speaker speaker_of(const Townsman& townsman);
+    bool is_missed() const;
     void show(Speaker speaker, std::string_view text, Question question);
     void answer(bool yes);
     int draw_speaker(Canvas& canvas, const Rect& box) const;
@@ -44,7 +46,7 @@ private:
 
     Speaker speaker_;
     std::string text_; // empty while nothing is said
-    Tick until_;
+    Tick until_, is_missed_until_{};
     Question question_ = Question::none;
     MapId asked_on_; // the map; whoever is taken to another one has left the inn
     YesNo answers_;

@@ -17,6 +17,7 @@ constexpr Size PANEL{900, 560};
 constexpr int SPACING = 18, MOST_PER_PAGE = 3, ROW_GAP = 4;
 constexpr auto FRAME_TIME = 300ms, QUICKEST_TURN = 140ms;
 constexpr Rgb GOLD{255, 214, 96};
+constexpr std::string_view HOST_SAYS = "Everything here is free. You put it on in your menu, under Premium Skins.";
 
 struct Places {
     explicit Places(const Layout& layout) : panel(layout.above_bar(PANEL)) {
@@ -137,7 +138,11 @@ void PremiumShopMenu::draw(Canvas& canvas, const Pointer& pointer) {
 
     if (!host_.empty()) {
         canvas.text(font, host_, {places.close.x + 12, box.y + 12}, GOLD);
-        canvas.text(font, "Interested in Premium?", {places.close.x + 12, box.y + 42}, menu::TEXT);
+        Point at{places.close.x + 12, box.y + 42};
+        for (const std::string& line : wrap_words(font, HOST_SAYS, places.close.w - 24)) {
+            canvas.text(font, line, at, menu::TEXT);
+            at.y += font.line_step();
+        }
     }
     draw_pill(canvas, places.close, {.accent = GOLD, .fill = 90, .border = 200});
     canvas.text(font, "Close", {places.close.x + 12, places.close.centre().y - font.height() / 2}, menu::TEXT);

@@ -8,6 +8,7 @@
 #include "play/marks.h"
 #include "play/play.h"
 #include "play/quest_rewards.h"
+#include "ui/glass.h"
 #include "ui/list_keys.h"
 #include "ui/panel_parts.h"
 #include "ui/presses.h"
@@ -21,11 +22,14 @@ constexpr std::string_view TABS[] = {"Active", "Available", "Completed"};
 constexpr int TAB_COUNT = std::ssize(TABS);
 constexpr auto ASKS_AGAIN_AFTER = 1s;
 constexpr Rgb GOLDEN{255, 235, 180}, PLAIN{220, 220, 220};
+constexpr std::string_view KEYS = "[Up/Down] Move   [Left/Right] Tab   [Enter] Accept/Turn-In   ",
+                           CLOSE = "[Esc] Close";
 
 } // namespace
 
 void QuestMenu::open(const std::string& giver) {
     open_ = true;
+    tab_ = first_tab(play_.net.panels().quests, tab_);
     giver_ = giver;
     cursor_ = {};
     ask_for_list();
@@ -46,7 +50,7 @@ void QuestMenu::ask_for_list() {
 void QuestMenu::make_rows() {
     const QuestLog& log = play_.net.panels().quests;
     revision_ = log.revision();
-    rows_ = build_quest_menu_items(log, tab_, play_.net.wall_time());
+    rows_ = build_quest_menu_items(log, tab_, play_.net.wall_time(), play_.player().level);
     std::vector<std::string> ids;
     for (const QuestRow& row : rows_) ids.push_back(row.quest.id);
     cursor_.follow(std::move(ids), list().h / pitch());
@@ -61,29 +65,47 @@ void QuestMenu::update(Tick now) {
 
 // ---- What the player does -------------------------------------------------------------------------------------------
 
-bool QuestMenu::handle(const Event& event, const Pointer&) {
+bool QuestMenu::handle(const Event& event, const Pointer& pointer) {
+    if (is_left_press(event) || is_right_press(event)) return handle_press(event, pointer);
     const Key key = pressed(event);
     if (key == Key::none || key == Key::app_back) return false;
     const int sideways = key == Key::left || key == Key('q') ? -1 : key == Key::right || key == Key('e') ? 1 : 0;
     if (const int step = menu::step_of(event); step != 0 || sideways != 0) {
         cursor_.choose(cursor_.list().chosen() + step);
-        if (sideways != 0) turn_tab(sideways);
+        if (sideways != 0) turn_to(static_cast<QuestTab>(floor_mod(static_cast<int>(tab_) + sideways, TAB_COUNT)));
         play_.sound("menu_move");
     } else if (event.repeated) {
         // Only the choice moves on while a key is held.
     } else if (confirms(key)) {
         act();
     } else if (key == Key::escape) {
-        play_.sound("menu_back");
-        back();
+        leave();
     } else {
         play_.sound("menu_select");
     }
     return true;
 }
 
-void QuestMenu::turn_tab(int by) {
-    tab_ = static_cast<QuestTab>(floor_mod(static_cast<int>(tab_) + by, TAB_COUNT));
+bool QuestMenu::handle_press(const Event& event, const Pointer& pointer) {
+    const std::optional<Spot> spot = spots_.at(pointer.at, pointer.viewport);
+    if (is_right_press(event) || spot == Spot{Spot::close}) {
+        leave();
+    } else if (spot == Spot{Spot::deed}) {
+        act();
+    } else if (spot) {
+        spot->kind == Spot::tab ? turn_to(static_cast<QuestTab>(spot->number)) : cursor_.choose(spot->number);
+        play_.sound("menu_move");
+    }
+    return true;
+}
+
+void QuestMenu::leave() {
+    play_.sound("menu_back");
+    back();
+}
+
+void QuestMenu::turn_to(QuestTab tab) {
+    tab_ = tab;
     cursor_ = {};
     make_rows();
 }
@@ -111,20 +133,31 @@ int QuestMenu::pitch() const {
 void QuestMenu::draw(Canvas& canvas, const Pointer& pointer) {
     const Font& font = play_.type.menu;
     const Rect whole = panel(), left = list();
+    spots_.clear();
     draw_glass_panel(canvas, whole, {.header = 32});
     canvas.text(font, "Quests - " + (giver_.empty() ? "Quest Log" : giver_), whole.at() + Point{14, 10}, GOLDEN);
     draw_tab_names(canvas);
-    if (rows_.empty()) return canvas.text(font, "No quests available.", whole.at() + Point{14, 56}, PLAIN);
+    draw_keys(canvas, {left.x, whole.bottom() - 12 - font.height()});
+    if (rows_.empty()) {
+        const char* why = tab_ == QuestTab::active ? "No active quests." : "No quests available.";
+        return canvas.text(font, why, whole.at() + Point{14, 56}, PLAIN);
+    }
 
     const QuestRow* pointed_at = draw_rows(canvas, pointer);
     const Rect pane{left.right() + 16, left.y, whole.right() - left.right() - 32, left.h};
-    draw_details(canvas, rows_[std::size_t(cursor_.list().chosen())], pane);
-    canvas.text(font, "[Up/Down] Move   [Left/Right] Tab   [Enter] Accept/Turn-In   [Esc] Close",
-                {left.x, whole.bottom() - 12 - font.height()}, PLAIN);
+    draw_details(canvas, rows_[std::size_t(cursor_.list().chosen())], pane, pointer);
     if (pointed_at) draw_reward_tooltip(canvas, play_.type.menu_small, pointed_at->quest, pointer);
 }
 
-void QuestMenu::draw_tab_names(Canvas& canvas) const {
+void QuestMenu::draw_keys(Canvas& canvas, Point at) {
+    const Font& font = play_.type.menu;
+    canvas.text(font, KEYS, at, PLAIN);
+    at.x += font.width(KEYS);
+    canvas.text(font, CLOSE, at, PLAIN);
+    spots_.add(Rect{at.x, at.y, font.width(CLOSE), font.height()}.inset(-6), {Spot::close});
+}
+
+void QuestMenu::draw_tab_names(Canvas& canvas) {
     const Font& font = play_.type.menu;
     const int room_for_hand = play_.icons.cursor(play_.type.menu_small).width() + 16;
     Point at{panel().right() - 14, panel().y + 10};
@@ -133,11 +166,12 @@ void QuestMenu::draw_tab_names(Canvas& canvas) const {
         at.x -= font.width(TABS[i]);
         canvas.text(font, TABS[i], at, current ? GOLDEN : Rgb{200, 200, 200});
         if (current) menu::draw_hand(canvas, play_, play_.type.menu_small, at + Point{-8, font.height() / 2});
+        spots_.add(Rect{at.x, at.y, font.width(TABS[i]), font.height()}.inset(-8), {Spot::tab, i});
         at.x -= room_for_hand;
     }
 }
 
-const QuestRow* QuestMenu::draw_rows(Canvas& canvas, const Pointer& pointer) const {
+const QuestRow* QuestMenu::draw_rows(Canvas& canvas, const Pointer& pointer) {
     const ListCursor& rows = cursor_.list();
     const QuestRow* pointed_at = nullptr;
     for (int i = rows.first(); i < rows.end(); ++i) {
@@ -146,6 +180,7 @@ const QuestRow* QuestMenu::draw_rows(Canvas& canvas, const Pointer& pointer) con
         draw_row_box(canvas, box, chosen);
         draw_row(canvas, rows_[std::size_t(i)], place, chosen);
         if (pointer.on(box)) pointed_at = &rows_[std::size_t(i)];
+        spots_.add(box, {Spot::row, i});
     }
     return pointed_at;
 }
@@ -154,9 +189,8 @@ void QuestMenu::draw_row(Canvas& canvas, const QuestRow& row, const Rect& place,
     const Font &font = play_.type.menu, &small = play_.type.menu_small;
     if (chosen) menu::draw_hand(canvas, play_, small, {place.x + 6, place.centre().y});
     const Rect inside = place.inset(8, 0);
-    const std::string_view status = row.deed == Deed::accept ? "Available" : row.deed == Deed::turnin ? "Turn In" : "";
-    canvas.text(small, status, {inside.right(), inside.y + 2}, GOLDEN, Align::right);
-    canvas.text(font, ellipsize(font, row.label, inside.w - small.width(status)), inside.at(),
+    canvas.text(small, row.status, {inside.right(), inside.y + 2}, GOLDEN, Align::right);
+    canvas.text(font, ellipsize(font, row.label, inside.w - small.width(row.status)), inside.at(),
                 row.deed == Deed::noop ? Rgba(190, 190, 190) : WHITE);
     const Point tags{inside.x, inside.y + font.height() + 2};
     canvas.text(small, ellipsize(small, row.tags, inside.w), tags, {180, 180, 180});
@@ -164,10 +198,17 @@ void QuestMenu::draw_row(Canvas& canvas, const QuestRow& row, const Rect& place,
                 {170, 220, 190});
 }
 
-void QuestMenu::draw_details(Canvas& canvas, const QuestRow& row, const Rect& pane) const {
+void QuestMenu::draw_details(Canvas& canvas, const QuestRow& row, const Rect& pane, const Pointer& pointer) {
     const Font &font = play_.type.menu, &small = play_.type.menu_small;
     const Quest& quest = row.quest;
     draw_row_box(canvas, pane.inset(-6));
+    if (quest.id.empty()) return;
+    if (row.deed != Deed::noop) {
+        const Rect button{pane.right() - 110, pane.bottom() - 30, 110, 30};
+        draw_pill(canvas, button, {.fill = pointer.on(button) ? 110 : 55, .border = 190});
+        canvas.text_in(font, row.deed == Deed::accept ? "Accept" : "Turn In", button, GOLDEN);
+        spots_.add(button, {Spot::deed});
+    }
     const Clip clip(canvas, pane);
     canvas.text(font, ellipsize(font, quest.title, pane.w), pane.at(), {230, 230, 230});
     canvas.text(small, join(quest_reward_lines(quest), " | "), pane.at() + Point{0, 24}, {210, 210, 140});
@@ -180,7 +221,7 @@ void QuestMenu::draw_details(Canvas& canvas, const QuestRow& row, const Rect& pa
         }
         at.y += 6;
     };
-    write_paragraph(quest_metadata_lines(quest), {180, 200, 230});
+    write_paragraph(quest_metadata_lines(quest, play_.net.panels().quests), {180, 200, 230});
     write_paragraph(wrap_words(small, quest.description, pane.w - 10), {200, 200, 200});
     if (row.goals.empty()) return;
 

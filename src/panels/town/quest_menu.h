@@ -6,6 +6,7 @@
 
 #include "panels/town/quest_rows.h"
 #include "play/panel.h"
+#include "ui/click_areas.h"
 #include "ui/named_cursor.h"
 
 namespace qm {
@@ -15,7 +16,6 @@ class QuestMenu final : public Panel {
 public:
     explicit QuestMenu(Play& play) : Panel(play, "QUEST") {}
 
-    // On the tab that was shown last.
     void open(const std::string& giver);
 
     Grip grip() const override { return open_ ? Grip::modal : Grip::closed; }
@@ -25,19 +25,28 @@ public:
     void back() override;
 
 private:
+    struct Spot {
+        enum Kind { tab, row, deed, close } kind;
+        int number = 0;
+        bool operator==(const Spot&) const = default;
+    };
+
     void ask_for_list();
     void make_rows();
-    void turn_tab(int by);
+    void turn_to(QuestTab tab);
     void act();
+    void leave();
+    bool handle_press(const Event& event, const Pointer& pointer);
 
     Rect panel() const;
     Rect list() const;
     int pitch() const;
-    void draw_tab_names(Canvas& canvas) const;
+    void draw_keys(Canvas& canvas, Point at);
+    void draw_tab_names(Canvas& canvas);
     // Returns the row under the pointer, if any.
-    const QuestRow* draw_rows(Canvas& canvas, const Pointer& pointer) const;
+    const QuestRow* draw_rows(Canvas& canvas, const Pointer& pointer);
     void draw_row(Canvas& canvas, const QuestRow& row, const Rect& place, bool chosen) const;
-    void draw_details(Canvas& canvas, const QuestRow& row, const Rect& pane) const;
+    void draw_details(Canvas& canvas, const QuestRow& row, const Rect& pane, const Pointer& pointer);
 
     bool open_ = false;
     std::string giver_;
@@ -46,6 +55,7 @@ private:
     std::uint32_t revision_ = 0; // of the log, when the rows were made
     NamedCursor cursor_;         // by quest id
     Tick asked_;
+    ClickAreas<Spot> spots_;
 };
 
 } // namespace qm

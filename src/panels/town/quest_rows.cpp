@@ -11,6 +11,8 @@ namespace {
 
 using Deed = QuestRow::Deed;
 
+constexpr std::int64_t NO_LIMIT = 999; // of a quest for all levels
+
 std::string quest_tags(const Quest& quest, const QuestLog& log) {
     std::vector<std::string> tags;
     if (quest.is_daily()) tags.push_back("Daily");
@@ -18,7 +20,8 @@ std::string quest_tags(const Quest& quest, const QuestLog& log) {
     const std::string category = lower(quest.category);
     if (!category.empty() && category != "daily" && category != "repeatable") tags.push_back(quest.category);
     if (tags.empty()) tags.push_back("Story");
-    tags.push_back(fmt::format("Lv {}-{}", quest.min_level, quest.max_level));
+    tags.push_back(quest.max_level >= NO_LIMIT ? fmt::format("Lv {}+", quest.min_level)
+                                               : fmt::format("Lv {}-{}", quest.min_level, quest.max_level));
     if (log.progress_of(quest.id)) tags.push_back("Active");
     if (const std::int64_t times = log.completed()[quest.id]; times > 0) tags.push_back(fmt::format("Done ×{}", times));
     return join(tags, " · ");
@@ -39,12 +42,15 @@ std::string kind_of(const Quest& quest, std::string_view story) {
 }
 
 QuestRow row_of(const QuestLog& log, const Quest& quest, std::string label, Deed deed = Deed::noop) {
-    return {quest, std::move(label), quest_tags(quest, log), deed, quest_goal_progress(quest, log)};
+    std::string status = deed == Deed::accept ? "Available" : deed == Deed::turnin ? "Turn In" : "";
+    return {quest, std::move(label), quest_tags(quest, log), std::move(status), deed, quest_goal_progress(quest, log)};
 }
 
 // Stands in for a list that has no quest to show.
-std::vector<QuestRow> placeholder(const QuestLog& log, std::string label) {
-    return {row_of(log, Quest(), std::move(label))};
+std::vector<QuestRow> placeholder(std::string label) {
+    std::vector<QuestRow> rows(1);
+    rows[0].label = std::move(label);
+    return rows;
 }
 
 std::vector<QuestRow> active_rows(const QuestLog& log) {
@@ -61,12 +67,17 @@ std::vector<QuestRow> active_rows(const QuestLog& log) {
     return rows;
 }
 
-std::vector<QuestRow> available_rows(const QuestLog& log, WallTime now) {
-    if (!log.has_definitions()) return placeholder(log, "[Loading quests...]");
+// At the end stands what he has to look forward to.
+std::vector<QuestRow> available_rows(const QuestLog& log, WallTime now, std::int64_t level) {
+    if (!log.has_definitions()) return placeholder("[Loading quests...]");
     std::vector<QuestRow> rows;
-    for (const std::string& id : log.available(now)) {
+    for (const std::string& id : log.available(now, level)) {
         const Quest quest = log.described(id);
         rows.push_back(row_of(log, quest, kind_of(quest, "[Story] ") + quest.title, Deed::accept));
+    }
+    if (const Quest* next = log.next_in_story(level)) {
+        rows.push_back(row_of(log, *next, "[Story] " + next->title));
+        rows.back().status = fmt::format("From level {}", next->min_level);
     }
     return rows;
 }
@@ -76,10 +87,10 @@ std::vector<QuestRow> completed_rows(const QuestLog& log) {
     for (const auto& [id, times] : log.completed()) {
         if (times <= 0) continue;
         const Quest quest = log.described(id);
-        rows.push_back({quest, fmt::format("{} [{}]", quest.title, times), quest_tags(quest, log)});
+        rows.push_back({quest, fmt::format("{} [{}]", quest.title, times), quest_tags(quest, log), ""});
     }
     std::ranges::stable_sort(rows, {}, [](const QuestRow& row) { return lower(row.quest.title); });
-    return rows.empty() ? placeholder(log, "[No completed quests yet]") : rows;
+    return rows.empty() ? placeholder("[No completed quests yet]") : rows;
 }
 
 } // namespace
@@ -90,12 +101,17 @@ std::string QuestRow::goal_line() const {
     return fmt::format("{}/{} goals complete", std::ranges::count_if(goals, &Goal::done), goals.size());
 }
 
-std::vector<QuestRow> build_quest_menu_items(const QuestLog& log, QuestTab tab, WallTime now) {
+std::vector<QuestRow> build_quest_menu_items(const QuestLog& log, QuestTab tab, WallTime now, std::int64_t level) {
     if (tab == QuestTab::active) return active_rows(log);
-    return tab == QuestTab::available ? available_rows(log, now) : completed_rows(log);
+    return tab == QuestTab::available ? available_rows(log, now, level) : completed_rows(log);
 }
 
-std::vector<std::string> quest_metadata_lines(const Quest& quest) {
+QuestTab first_tab(const QuestLog& log, QuestTab last) {
+    if (log.active().empty()) return QuestTab::available;
+    return std::ranges::any_of(log.active(), &QuestProgress::completed) ? QuestTab::active : last;
+}
+
+std::vector<std::string> quest_metadata_lines(const Quest& quest, const QuestLog& log) {
     std::vector<std::string> lines;
     const auto add = [&lines](const char* label, const std::string& value) {
         if (!value.empty()) lines.push_back(label + value);
@@ -103,7 +119,7 @@ std::vector<std::string> quest_metadata_lines(const Quest& quest) {
     add("Giver: ", quest.giver);
     add("Location: ", quest.location);
     add("Category: ", quest.category);
-    add("Next: ", quest.next_id);
+    if (!quest.next_id.empty()) add("Next: ", log.described(quest.next_id).title);
     return lines;
 }
 

@@ -18,7 +18,7 @@ struct QuestRow {
     };
 
     Quest quest;
-    std::string label, tags;
+    std::string label, tags, status; // the status is one word or two
     Deed deed = Deed::noop;
     std::vector<Goal> goals; // none among the completed ones
 
@@ -26,9 +26,14 @@ struct QuestRow {
     std::string goal_line() const;
 };
 
-std::vector<QuestRow> build_quest_menu_items(const QuestLog& log, QuestTab tab, WallTime now);
+// For somebody of this level.
+std::vector<QuestRow> build_quest_menu_items(const QuestLog& log, QuestTab tab, WallTime now, std::int64_t level);
+
+// Where the menu opens: at what can be turned in; at what can be taken, when he has nothing to do; else at the tab that
+// was shown last.
+QuestTab first_tab(const QuestLog& log, QuestTab last);
 
 // "Giver: Reke" and the like, for all that is known.
-std::vector<std::string> quest_metadata_lines(const Quest& quest);
+std::vector<std::string> quest_metadata_lines(const Quest& quest, const QuestLog& log);
 
 } // namespace qm

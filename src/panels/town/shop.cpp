@@ -56,7 +56,8 @@ void Shop::make_rows() {
     if (state_ == State::buying) {
         for (const Item& item : stock_) rows_.push_back({item.name, asking_price(item)});
     } else if (state_ == State::selling) {
-        for (const auto& [item, held] : play_.player().inventory.stacks) rows_.push_back({item.name, item.price, held});
+        for (const auto& [item, held] : play_.player().inventory.stacks)
+            rows_.push_back({item.name, selling_price(item), held});
     }
     std::vector<std::string> names;
     for (const Row& row : rows_) names.push_back(row.name);
@@ -210,7 +211,7 @@ void Shop::draw_list(Canvas& canvas, const Rect& panel) {
     for (int i = list.first(); i < list.end(); ++i) {
         const Row& row = rows_[std::size_t(i)];
         // A long name gives way to the numbers.
-        std::string numbers = fmt::format(" - {}G", row.price);
+        std::string numbers = fmt::format(" - {} gil", row.price);
         if (state_ == State::selling) {
             numbers = fmt::format(" x{}{}", row.quantity, numbers);
         } else if (const std::int64_t level = stock_[std::size_t(i)].level_req; level > play_.player().level) {

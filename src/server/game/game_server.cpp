@@ -51,12 +51,14 @@ GameServer::GameServer(ServerSettings chosen, ServerFolders places, Loop loop, M
       doors(outbox),
       world_clock(now.tick),
       weather(random, now),
+      world_file(folders.root / "world.json", files),
       residents(folders.data / "npcs.json", maps, doors, outbox, random, now),
       sheets(folders.program / "psprites", file_workers),
       top_lists(folders.root / "players", staff, file_workers),
-      quests(players, now),
+      quests(players, settings.premium_exp_multiplier, now),
       auctions(folders.root / "auctions.json", files),
       post_(loop.post) {
+    world_file.recall(world_clock, weather, now.tick);
     store.on_save = [this](const PlayerRecord& record) { top_lists.renew(record); };
     log_line("[NET][INIT] server_drives_followers={}", settings.server_drives_followers);
     log_line("[INIT] {} accounts, characters in {}", accounts.size(), (folders.root / "players").string());
@@ -141,6 +143,7 @@ void GameServer::change_player(const std::string& name, Moment now, std::functio
 
 bool GameServer::shut_down(Moment now) {
     for (const auto& player : players.all()) put_away(*player, now);
+    world_file.keep(world_clock, weather, now.tick);
     const std::size_t failures = files.finish();
     if (failures > 0) {
         log_line("[STOP][ERR] {} files could not be written", failures);

@@ -35,6 +35,7 @@
 #include "server/realm/weather.h"
 #include "server/realm/winnings.h"
 #include "server/realm/world_clock.h"
+#include "server/realm/world_file.h"
 #include "server/store/accounts.h"
 #include "server/store/ban_list.h"
 #include "server/store/folder_lock.h"
@@ -56,7 +57,7 @@ struct Loop {
 // Where the server finds its files.
 struct ServerFolders {
     fs::path program; // certificates, versions, the client build, psprites/
-    fs::path root;    // players/, users.json, banned_ips.json, auctions.json
+    fs::path root;    // players/, users.json, banned_ips.json, auctions.json, world.json
     fs::path data;    // the world's data: maps, characters of the towns
     fs::path malformed_log = "log.log";
 };
@@ -147,6 +148,7 @@ public:
     Doors doors;
     WorldClock world_clock;
     Weather weather;
+    WorldFile world_file;
     Residents residents;
     NodeTimes node_cooldowns, node_locks;
     PlayerSheets sheets;

@@ -1,10 +1,7 @@
 #include "server/handlers/quests.h"
 
-#include <algorithm>
-
 #include "base/log.h"
 #include "base/text.h"
-#include "characters/levelling.h"
 #include "server/game/numbered_change.h"
 #include "server/handlers/chat.h"
 #include "server/handlers/request.h"
@@ -85,12 +82,10 @@ void turn_in(const Request& request, const std::string& id) {
     if (quest->is_daily()) state.daily_done[id] = board.today();
     keep_quest_state(request.player, state);
 
-    const double raised = static_cast<double>(quest->rewards["exp"]) * request.server.settings.premium_exp_multiplier;
-    const auto exp = static_cast<std::int64_t>(std::min(raised, static_cast<double>(MAX_EXP)));
-    const std::int64_t gold = quest->rewards["gold"];
+    const std::int64_t exp = quest->rewards["exp"], gold = quest->rewards["gold"];
     reward(request, exp, gold);
     send_state(request.server, request.player, request.now);
-    request.reply(system_line(fmt::format("Turned in '{}' (EXP {}, GOLD {})", quest->title, exp, gold)));
+    request.reply(system_line(fmt::format("Turned in '{}' (EXP {}, GIL {})", quest->title, exp, gold)));
 }
 
 // Whatever comes of it, the player hears how his quests stand.

@@ -1,7 +1,10 @@
 #include "server/realm/quest_board.h"
 
+#include <algorithm>
+
 #include "base/log.h"
 #include "base/text.h"
+#include "characters/levelling.h"
 #include "rules/quest_table.h"
 
 namespace qm {
@@ -22,7 +25,8 @@ std::vector<std::string> pick_dailies(const QuestDefs& defs, std::string_view da
 
 } // namespace
 
-QuestBoard::QuestBoard(PlayerTable& players, Moment now) : players_(players), today_(quest_day(now.wall)) {
+QuestBoard::QuestBoard(PlayerTable& players, double exp_multiplier, Moment now)
+    : players_(players), exp_multiplier_(exp_multiplier), today_(quest_day(now.wall)) {
     reload(now);
     log_line("[QUEST][SERVER] Daily rotation: {}", join(daily_ids_, ", "));
 }
@@ -30,7 +34,11 @@ QuestBoard::QuestBoard(PlayerTable& players, Moment now) : players_(players), to
 void QuestBoard::reload(Moment now) {
     defs_ = default_quest_defs();
     defs_by_id_.clear();
-    for (const Quest& quest : defs_) defs_by_id_[quest.id] = quest.to_dict();
+    for (Quest& quest : defs_) {
+        const double raised = static_cast<double>(quest.rewards["exp"]) * exp_multiplier_;
+        quest.rewards.set("exp", static_cast<std::int64_t>(std::min(raised, static_cast<double>(MAX_EXP))));
+        defs_by_id_[quest.id] = quest.to_dict();
+    }
     daily_ids_ = pick_dailies(defs_, quest_day(now.wall));
 }
 

@@ -12,7 +12,8 @@ namespace qm {
 // The quests on offer, and which of them are today's. How far a character has come with them stands in his record.
 class QuestBoard {
 public:
-    QuestBoard(PlayerTable& players, Moment now);
+    // Each quest promises what it pays: so many times the experience of the table.
+    QuestBoard(PlayerTable& players, double exp_multiplier, Moment now);
 
     // At the server's midnight come other daily quests, and those of yesterday can be done again. Whoever needs the
     // day calls this first.
@@ -28,6 +29,7 @@ public:
 
 private:
     PlayerTable& players_;
+    const double exp_multiplier_;
     QuestDefs defs_;
     json::object defs_by_id_;
     std::vector<std::string> daily_ids_;

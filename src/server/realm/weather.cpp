@@ -4,6 +4,8 @@
 #include <array>
 #include <vector>
 
+#include "base/numbers.h"
+
 namespace qm {
 namespace {
 
@@ -71,6 +73,40 @@ void Weather::start_season(std::string_view season, Random& random, Moment now) 
 void Weather::end_season_in(std::chrono::milliseconds rest, Moment now) {
     season_last_ = now.tick;
     season_next_ = now.tick + rest;
+}
+
+json::object Weather::to_record(Tick now) const {
+    const auto ms = [](Tick::duration time) {
+        return std::max<std::int64_t>(0, std::chrono::duration_cast<std::chrono::milliseconds>(time).count());
+    };
+    return {{"season", season_},
+            {"season_since_ms", ms(now - season_last_)},
+            {"season_left_ms", ms(season_next_ - now)},
+            {"weather", mode_},
+            {"thunder", thunder_},
+            {"weather_since_ms", ms(now - weather_last_)},
+            {"weather_left_ms", ms(weather_next_ - now)}};
+}
+
+void Weather::resume(const json::object& record, Tick now) {
+    const auto known = std::ranges::find(seasons(), text_or(record, "season", ""), &Season::name);
+    if (known == seasons().end()) return;
+    const auto ms = [&](std::string_view key) {
+        return std::chrono::milliseconds(bound<std::int64_t>(int_or(record, key, 0), 0, LONGEST_SEASON / 1ms));
+    };
+    season_ = known->name;
+    season_last_ = now - ms("season_since_ms");
+    season_next_ = now + ms("season_left_ms");
+    const std::string mode = text_or(record, "weather", "");
+    const auto fits = std::ranges::find(known->weathers, mode, &std::pair<std::string_view, double>::first);
+    if (fits == known->weathers.end()) {
+        weather_next_ = now; // it is drawn anew at once
+        return;
+    }
+    mode_ = mode;
+    thunder_ = mode_ == "rain" && bool_or(record, "thunder", false);
+    weather_last_ = now - ms("weather_since_ms");
+    weather_next_ = now + ms("weather_left_ms");
 }
 
 Weather::News Weather::update(Random& random, Moment now) {

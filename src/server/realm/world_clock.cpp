@@ -1,5 +1,7 @@
 #include "server/realm/world_clock.h"
 
+#include "base/numbers.h"
+
 namespace qm {
 namespace {
 
@@ -16,6 +18,8 @@ bool WorldClock::update(Tick now) {
     ++seq_;
     return true;
 }
+
+void WorldClock::set_time(std::int64_t seconds) { time_ = floor_mod(seconds, DAY); }
 
 bool WorldClock::is_night() const { return time_ < DAY / 4 || time_ * 100 > DAY * 83; }
 

@@ -7,7 +7,7 @@
 
 namespace qm {
 
-// The hour in the world: a day of half an hour, the same for everybody. It starts at midnight with the server.
+// The hour in the world: a day of half an hour, the same for everybody. The very first one begins at midnight.
 class WorldClock {
 public:
     explicit WorldClock(Tick now) : next_(now + TICK) {}
@@ -15,6 +15,9 @@ public:
     // True once a second, when the others should hear of it. A late tick moves the clock no further than any other.
     bool update(Tick now);
     json::object packet(Moment now) const;
+    std::int64_t time() const { return time_; }
+    // Any number of seconds will do.
+    void set_time(std::int64_t seconds);
     // When the people of the world are at home: before six, and from five minutes to eight in the evening.
     bool is_night() const;
 

@@ -8,6 +8,7 @@
 #include "world/draw/aura.h"
 #include "world/draw/monsters.h"
 #include "world/draw/shadows.h"
+#include "world/draw/tiles.h"
 #include "world/monsters/encounters.h"
 
 namespace qm {
@@ -115,7 +116,18 @@ bool is_seen(const Scene& scene, const Townsman& townsman) {
            !scene.doors.is_open(place.map, scene.map.document(), place.tile);
 }
 
-void draw_everybody(const FrameContext& frame) {
+namespace {
+
+// What stands upright reaches over its neighbours, so there nobody can tell.
+bool is_beneath(const FrameContext& frame, Point ground) {
+    const MapDocument& map = frame.document();
+    const Point tile = frame.view.tile_at(ground);
+    if (has_upright_tiles(map, above_layers()) || !map.contains(tile.x, tile.y)) return true;
+    return std::ranges::any_of(above_layers(),
+                               [&](PictureLayer layer) { return bool(map.tile(layer, tile.x, tile.y)); });
+}
+
+void draw_everybody(const FrameContext& frame, bool beneath) {
     const int tile_size = frame.document().tile_size();
     // What stands up to four tiles beyond the edge may reach into the picture with its aura.
     const Rect nearby = frame.canvas.area().inset(-4 * frame.view.tile_size());
@@ -137,6 +149,7 @@ void draw_everybody(const FrameContext& frame) {
             everybody.push_back({.ground = ground_of(frame.view, corner, 0), .townsman = &townsman});
     }
     add_monsters(frame, nearby, everybody);
+    std::erase_if(everybody, [&](const Someone& one) { return is_beneath(frame, one.ground) != beneath; });
     std::stable_sort(everybody.begin(), everybody.end(),
                      [](const Someone& a, const Someone& b) { return a.ground.y < b.ground.y; });
     AuraPainter auras(frame);
@@ -154,5 +167,10 @@ void draw_everybody(const FrameContext& frame) {
         });
     }
 }
+
+} // namespace
+
+void draw_those_beneath(const FrameContext& frame) { draw_everybody(frame, true); }
+void draw_those_before(const FrameContext& frame) { draw_everybody(frame, false); }
 
 } // namespace qm

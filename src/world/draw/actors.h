@@ -4,8 +4,10 @@
 
 namespace qm {
 
-// Everybody on the map, the one who stands further back first, each on his shadow.
-void draw_everybody(const FrameContext& frame);
+// Everybody on the map, the one who stands further back first, each on his shadow. A crown, an arch or a roof hides
+// those on whose own tile it hangs, and stands behind whoever is before it: so they are drawn in two stages.
+void draw_those_beneath(const FrameContext& frame);
+void draw_those_before(const FrameContext& frame);
 
 // Whether this screen shows a player at all.
 bool is_seen(const Scene& scene, const PlayerFigure& figure);

@@ -7,6 +7,7 @@
 #include "world/draw/ambient.h"
 #include "world/draw/ambient_art.h"
 #include "world/draw/bubbles.h"
+#include "world/draw/doors.h"
 #include "world/draw/monsters.h"
 #include "world/draw/names.h"
 #include "world/draw/night.h"
@@ -50,16 +51,6 @@ void draw_upright(const FrameContext& frame, std::span<const PictureLayer> layer
 void draw_lower_objects(const FrameContext& frame) { draw_upright(frame, below_layers()); }
 void draw_upper_objects(const FrameContext& frame) { draw_upright(frame, above_layers()); }
 
-void draw_doors(const FrameContext& frame) {
-    const MapId& map = frame.scene.map.id();
-    for (const auto& [x, y, cell] : frame.document().interactive()) {
-        const DoorCell* door = cell.door();
-        if (!door || !frame.view.tiles().contains({x, y})) continue;
-        if (frame.scene.doors.is_open(map, frame.document(), {x, y}) != false) continue;
-        frame.canvas.draw(frame.scene.map.picture().tile(door->closed, frame.scene.now_ms), frame.view.tile(x, y));
-    }
-}
-
 void draw_night(const FrameContext& frame) { frame.night.draw(frame); }
 
 struct DrawingStage {
@@ -78,19 +69,20 @@ constexpr DrawingStage STAGES[] = {
     {"[DOOR][DRAW][WARN]",               always,            draw_doors},
     {"[PROF][DRAW][WARN]",               always,            draw_nodes},
     {"[BOSS][DRAW][WARN]",               has_bosses,        draw_bosses},
-    {"[PLAYER][DRAW][ERR]",              always,            draw_everybody},     // with monsters, familiars, auras
+    {"[PLAYER][DRAW][ERR]",              always,            draw_those_beneath}, // with monsters, familiars, auras
     {"[MAP][DRAW][WARN]",                always,            draw_roofs},
     {"[MAP][DRAW][WARN]",                has_upright_above, draw_upper_objects},
+    {"[PLAYER][DRAW][ERR]",              always,            draw_those_before},
     {"[PROF][WOOD][DRAW][WARN]",         always,            draw_falling_trees},
     {"[SMOKE][DRAW][WARN]",              stoves_burn,       draw_smoke},
     {"[WEATHER][DRAW][PRECIP][WARN]",    is_gloomy,         draw_gloom},         // what follows stays bright
     {"[WEATHER][DRAW][PRECIP][WARN]",    always,            draw_falling},
     {"[WEATHER][LIGHTNING][DRAW][WARN]", flashes,           draw_lightning},
-    {"[PROF][POPUP][WARN]",              always,            draw_popups},        // and "LEVEL UP"
     {"[FX][DRAW][WARN]",                 always,            draw_status_signs},
-    {"[LABELS][ERR]",                    always,            draw_names},
     {"[CLOUD][DRAW][WARN]",              has_clouds,        draw_clouds},
     {"[NIGHT][DRAW][WARN]",              has_nights,        draw_night},         // what follows is not darkened
+    {"[LABELS][ERR]",                    always,            draw_names},
+    {"[PROF][POPUP][WARN]",              always,            draw_popups},        // and "LEVEL UP"
     {"[CHAT][BUBBLE][WARN]",             always,            draw_bubbles},
     {"[PROF][SPARK][DRAW][WARN]",        always,            draw_sparks},
     {"[QUEST][MARKER][DRAW][ERR]",       has_quest_sign,    draw_quest_markers},

@@ -3,18 +3,12 @@
 #include <algorithm>
 
 #include "world/draw/actors.h"
-#include "world/sky/sky.h"
 
 namespace qm {
 namespace {
 
 constexpr int PLATE_LIFT = 44; // over name and level, which would cover it
 constexpr int STAFF_LIFT = 20; // and over a title
-
-// clang-format off
-constexpr Point GLOW[] = {{-3, 0}, {3, 0}, {0, -3}, {0, 3}, {-3, -3}, {-3, 3}, {3, -3}, {3, 3},
-                          {-4, 0}, {4, 0}, {0, -4}, {0, 4}, {-2, -4}, {2, -4}, {-2, 4}, {2, 4}};
-// clang-format on
 
 // The upper middle of a line over the tile with this corner.
 Point over_the_plate(const FrameContext& frame, const Font& font, Point corner, const PlayerFigure* figure) {
@@ -39,12 +33,6 @@ const Font& popup_font(Fonts& fonts) {
     return fonts.get(std::max(10, fonts.get(12, "fonts/joystix_monospace.ttf").height() - 2));
 }
 
-// The night's darkness will lie over it.
-bool needs_glow(const Scene& scene) {
-    const MapNature& map = scene.map.nature();
-    return !map.always_day && (map.always_dark || scene.sky.daylight().is_night());
-}
-
 void draw_popup(const FrameContext& frame, const Font& font, const Overheads::Popup& popup) {
     const PlayerFigure* figure = frame.scene.crowd.find(popup.player_id);
     if (!figure) return;
@@ -53,10 +41,6 @@ void draw_popup(const FrameContext& frame, const Font& font, const Overheads::Po
 
     const double faded = std::chrono::duration<double>(frame.scene.now() - popup.born) / Overheads::POPUP_TIME;
     const int alpha = std::clamp(int(255 * (1 - faded)), 120, 255);
-    if (needs_glow(frame.scene)) {
-        const Rgba glow(popup.success ? Rgb{255, 235, 190} : Rgb{255, 180, 180}, std::min(240, alpha * 11 / 10));
-        for (const Point beside : GLOW) frame.canvas.text(font, popup.text, at + beside, glow, Align::centre);
-    }
     const Rgb colour = popup.success ? Rgb{180, 235, 140} : Rgb{235, 120, 120};
     frame.canvas.outlined_text(font, popup.text, at, {colour, alpha}, Align::centre, 1);
 }

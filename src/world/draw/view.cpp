@@ -22,17 +22,20 @@ View::View(const MapDocument& map, const Camera& camera, Size screen)
       tile_size_(static_cast<int>(std::lround(map.tile_size() * zoom_))),
       left_(begin_of(camera.x() * zoom_, screen.w, map.width() * map_tile_ * zoom_)),
       top_(begin_of(camera.y() * zoom_, screen.h, map.height() * map_tile_ * zoom_)) {
-    const auto tile_at = [this](std::int64_t pixel) {
-        return static_cast<int>(std::floor(static_cast<double>(pixel) / zoom_ / map_tile_));
-    };
-    const int x = tile_at(left_) - 1, y = tile_at(top_) - 1;
-    tiles_ = Rect{x, y, tile_at(left_ + screen.w - 1) + 2 - x, tile_at(top_ + screen.h - 1) + 2 - y}.cut(
-        {0, 0, map.width(), map.height()});
+    const Point first = tile_at({0, 0}) - Point{1, 1}, last = tile_at({screen.w - 1, screen.h - 1}) + Point{1, 1};
+    tiles_ = Rect{first.x, first.y, last.x + 1 - first.x, last.y + 1 - first.y}.cut({0, 0, map.width(), map.height()});
 }
 
 Point View::to_screen(PointF place) const {
     return {static_cast<int>(round_even(place.x * zoom_) - left_),
             static_cast<int>(round_even(place.y * zoom_) - top_)};
+}
+
+Point View::tile_at(Point screen) const {
+    const auto tile = [this](std::int64_t pixel) {
+        return static_cast<int>(std::floor(static_cast<double>(pixel) / zoom_ / map_tile_));
+    };
+    return {tile(left_ + screen.x), tile(top_ + screen.y)};
 }
 
 Rect View::to_screen(const Rect& part) const {

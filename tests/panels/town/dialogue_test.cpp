@@ -16,10 +16,10 @@ protected:
 
 TEST_F(DialogueTest, ALineHoldsThePlayerUntilItIsReadOrDismissed) {
     ann.talk_to("Corin");
-    EXPECT_TRUE(ann.shows("Corin") && ann.shows("We were four once."));
+    EXPECT_TRUE(ann.shows("Corin") && ann.shows("Who falls out there wakes up here"));
     ann.photograph("dialogue");
     ann.press(Key('e'));
-    EXPECT_TRUE(ann.shows("Two monsters"));
+    EXPECT_TRUE(ann.shows("For 25 gil"));
 
     ann.key_down(Key::down);
     ann.frame();
@@ -31,11 +31,36 @@ TEST_F(DialogueTest, ALineHoldsThePlayerUntilItIsReadOrDismissed) {
     EXPECT_EQ(ann.grip(), Grip::fixture);
     EXPECT_THAT(ann.sent("move"), IsEmpty());
 
-    ann.press(Key('e')); // 92 characters
+    ann.press(Key('e')); // 89 characters
     ground.pass(5900ms);
     EXPECT_EQ(ann.grip(), Grip::halts);
     ground.pass(400ms);
     EXPECT_EQ(ann.grip(), Grip::fixture);
+    EXPECT_FALSE(ann.shows("Two monsters"));
+
+    ann.press(Key::escape); // which was meant for the line that has just gone
+    EXPECT_FALSE(ann.shows("LOGOUT"));
+    ann.press(Key::escape);
+    EXPECT_TRUE(ann.shows("LOGOUT"));
+}
+
+TEST_F(DialogueTest, WhoHasWalkedOntoHerTileIsSpokenToThere) {
+    ann.go_to("wendlemoor", {12, 25});
+    ann.hears({{"type", "npc_state"},
+               {"npc", {{"id", "Tam"}, {"rev", 1'000'000}, {"map_id", "wendlemoor"}, {"x", 12}, {"y", 25}}}});
+    ann.press(Key('e'));
+    EXPECT_TRUE(ann.shows("To get somebody into your party"));
+}
+
+TEST_F(DialogueTest, AClosedDoorIsExplainedOnce) {
+    constexpr Tile BEFORE_THE_INN{22, 10}, BESIDE{24, 10};
+    for (const bool first : {true, false}) {
+        ann.go_to("wendlemoor", BEFORE_THE_INN, Direction::up);
+        ann.frame();
+        EXPECT_EQ(ann.shows("This door is closed"), first);
+        ann.go_to("wendlemoor", BESIDE);
+        ground.pass(6s);
+    }
 }
 
 TEST_F(DialogueTest, EachAnswerSendsWhatItMeansOnce) {

@@ -17,6 +17,7 @@ using testing::ElementsAre;
 using testing::Not;
 
 const WallTime NOON{400'000h};
+constexpr std::int64_t VETERAN = 50; // of this level
 
 class QuestRows : public testing::Test {
 protected:
@@ -30,9 +31,9 @@ protected:
         const json::value state = parse_json(text);
         log.read_state(&state);
     }
-    std::vector<std::string> labels(QuestTab tab, WallTime now = NOON) const {
+    std::vector<std::string> labels(QuestTab tab, WallTime now = NOON, std::int64_t level = VETERAN) const {
         std::vector<std::string> all;
-        for (const QuestRow& row : build_quest_menu_items(log, tab, now)) all.push_back(row.label);
+        for (const QuestRow& row : build_quest_menu_items(log, tab, now, level)) all.push_back(row.label);
         return all;
     }
 
@@ -56,11 +57,26 @@ TEST_F(QuestRows, EachTabListsItsOwnInItsOrder) {
     EXPECT_EQ(available[1], "[Story] Rattle in the Crypt");
     EXPECT_EQ(available[12], "[Repeatable] Gelatinous Cleanup");
 
-    const QuestRow webs = build_quest_menu_items(log, QuestTab::active, NOON)[1];
-    EXPECT_EQ(webs.tags, "Story · Lv 8-999 · Active");
+    const QuestRow webs = build_quest_menu_items(log, QuestTab::active, NOON, VETERAN)[1];
+    EXPECT_EQ(webs.tags, "Story · Lv 8+ · Active");
     EXPECT_EQ(webs.goal_line(), "1/2 goals complete");
     EXPECT_EQ(webs.goals[1].text, "Defeat 3x Poison Spider (5/3)");
-    EXPECT_EQ(build_quest_menu_items(log, QuestTab::completed, NOON)[1].tags, "Repeatable · Lv 1-999 · Done ×2");
+    EXPECT_EQ(build_quest_menu_items(log, QuestTab::completed, NOON, VETERAN)[1].tags, "Repeatable · Lv 1+ · Done ×2");
+}
+
+TEST_F(QuestRows, ABeginnerIsOfferedWhatIsForBeginners) {
+    hear_list("2030-01-01");
+    hear_state("{}");
+    EXPECT_THAT(labels(QuestTab::available, NOON, 1),
+                ElementsAre("[Story] A Strange Beginning", "[Repeatable] Gelatinous Cleanup", "[Story] A Hawk-To-Ya"));
+    const QuestRow ahead = build_quest_menu_items(log, QuestTab::available, NOON, 1).back();
+    EXPECT_EQ(ahead.status, "From level 2");
+    EXPECT_EQ(ahead.deed, QuestRow::Deed::noop);
+    EXPECT_THAT(labels(QuestTab::available, NOON, 2), Contains("[Daily] Talon Tally"));
+
+    hear_state(R"({"active": {"rep_slime_cleaner": {}}, "completed": {"story_a": 1}})");
+    EXPECT_EQ(log.sign(NOON, 1), QuestSign::none);
+    EXPECT_EQ(log.sign(NOON, 2), QuestSign::something_new);
 }
 
 TEST_F(QuestRows, ADailyIsDoneByTheServersCalendar) {
@@ -105,13 +121,14 @@ protected:
 TEST_F(QuestMenuTest, SheTakesAQuestCountsAlongAndIsPaidOnce) {
     constexpr Rgb ORANGE{255, 165, 0}, YELLOW{255, 255, 0};
     ann.talk_to("Reke");
-    EXPECT_TRUE(ann.shows("Quests - Reke") && ann.shows("No quests available."));
-    for (const Key key : {Key('e'), Key::down, Key::down, Key::down, Key('s')}) ann.press(key); // past the dailies
-    ann.point(ann.place_of("[Story] Growing Pains")->centre());
-    EXPECT_THAT(ann.texts(), testing::IsSupersetOf({"EXP: 50 | GOLD: 20", "EXP: 80", "Next: story_b"}));
+    ann.click("Active");
+    EXPECT_TRUE(ann.shows("Quests - Reke") && ann.shows("No active quests.") && ann.shows("[Esc] Close"));
+    ann.click("Available");
+    ann.click("[Story] A Strange Beginning");
+    ann.point(ann.place_of("[Repeatable] Gelatinous Cleanup")->centre());
+    EXPECT_THAT(ann.texts(), testing::IsSupersetOf({"EXP: 100 | GIL: 20", "EXP: 120", "Next: Growing Pains"}));
     ann.photograph("quest_menu");
-    ann.point({0, 0});
-    ann.press(Key::enter);
+    ann.click("Accept");
     EXPECT_FALSE(ann.shows("[Story] A Strange Beginning"));
     ann.press(Key('q'));
     ann.press(Key::escape);
@@ -142,7 +159,8 @@ TEST_F(QuestMenuTest, SheTakesAQuestCountsAlongAndIsPaidOnce) {
 
 TEST_F(QuestMenuTest, TheCursorStaysOnItsQuestWhenTheDayChanges) {
     ann.talk_to("Reke");
-    for (const Key key : {Key::right, Key::down, Key::down, Key::down, Key::down}) ann.press(key); // past the dailies
+    ann.hears({{"type", "quest_list"}, {"daily_quest_ids", {"daily_slime_1"}}});
+    for (const Key key : {Key::up, Key::up, Key::up, Key::down}) ann.press(key); // past the daily
     ann.delay = 1h;
     ann.hears({{"type", "quest_list"}, {"daily_quest_ids", json::array()}});
     ann.press(Key::enter);
@@ -151,7 +169,6 @@ TEST_F(QuestMenuTest, TheCursorStaysOnItsQuestWhenTheDayChanges) {
 
 TEST_F(QuestMenuTest, WithoutDefinitionsItAsksOnceASecondWhileItIsOpen) {
     ann.talk_to("Reke");
-    ann.press(Key::right);
     ann.delay = 1h;
     ann.sent("quest_list");
     ann.hears({{"type", "quest_list"}, {"quest_defs", {{"broken", 7}}}});

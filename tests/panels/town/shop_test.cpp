@@ -44,22 +44,22 @@ TEST_F(ShopTest, ByKeysSheBuysAndSellsAndHasItAfterALogin) {
     EXPECT_EQ(ann.me().gold, 110);
 
     press(ann, {Key::up, Key('s'), Key::space}); // around the end and back
-    EXPECT_TRUE(ann.shows("Bought Potion for 100G"));
+    EXPECT_TRUE(ann.shows("Bought Potion for 100 gil"));
     ann.sent("player_update");
     ann.press(Key::enter);
-    EXPECT_TRUE(ann.shows("Not enough gold."));
+    EXPECT_TRUE(ann.shows("Not enough gil."));
     EXPECT_THAT(ann.sent("player_update"), testing::IsEmpty());
     ground.pass(2s);
-    EXPECT_FALSE(ann.shows("Not enough gold."));
+    EXPECT_FALSE(ann.shows("Not enough gil."));
 
     press(ann, {Key::escape, Key::down, Key::enter});
-    EXPECT_TRUE(ann.shows("Potion x7 - 100G"));
+    EXPECT_TRUE(ann.shows("Potion x7 - 50 gil"));
     press(ann, {Key::enter, Key::up});
     EXPECT_TRUE(ann.shows("7 / 7"));
     press(ann, {Key::backspace, Key::enter, Key::down, Key::left, Key('s')});
     ann.photograph("shop_prompt");
     ann.press(Key::enter);
-    EXPECT_TRUE(ann.shows("Sold 4x Potion for 200G"));
+    EXPECT_TRUE(ann.shows("Sold 4x Potion for 200 gil"));
     press(ann, {Key::escape, Key::escape});
     EXPECT_EQ(ann.grip(), Grip::fixture);
 
@@ -80,7 +80,7 @@ TEST_F(ShopTest, ByMouseSheDragsTheSliderAndSellsHerLastThing) {
     }
     ann.click("Confirm");
     ann.click("Potion x1");
-    EXPECT_TRUE(ann.shows("Sold Potion for 50G") && ann.shows("Nothing here."));
+    EXPECT_TRUE(ann.shows("Sold Potion for 50 gil") && ann.shows("Nothing here."));
     EXPECT_EQ(ann.record().at("gold"), 150);
     ann.press(Key::enter);
     EXPECT_FALSE(ann.shows("Selling"));
@@ -100,7 +100,7 @@ TEST_F(ShopTest, QuickClicksOnASlowLineBuyWhatSheCanPayAndAnAuctionAddsItsSum) {
         ann.talk_to("Yva");
         ann.click("Buy");
         ann.delay = 200ms;
-        const Point potion = ann.place_of("Potion - 100G")->centre();
+        const Point potion = ann.place_of("Potion - 100 gil")->centre();
         for (int click = 0; click < 20; ++click) {
             ann.click(potion);
             if (click == 5 && paid_out) bob.sends({{"type", "auction_bid"}, {"auction_id", auction}, {"amount", 30}});
@@ -147,13 +147,13 @@ TEST_F(ShopTest, TheWheelGoesAroundTheLongestList) {
     ann.talk_to("Lena");
     ann.photograph("shop_menu");
     ann.click("Buy");
-    EXPECT_TRUE(ann.shows("Ripped Shirt - 90G"));
+    EXPECT_TRUE(ann.shows("Ripped Shirt - 90 gil"));
     ann.wheel(1);
-    EXPECT_FALSE(ann.shows("Ripped Shirt - 90G"));
+    EXPECT_FALSE(ann.shows("Ripped Shirt - 90 gil"));
     ann.press(Key::enter);
     ann.photograph("shop_buying");
     ann.wheel(-1);
-    EXPECT_TRUE(ann.shows("Ripped Shirt - 90G"));
+    EXPECT_TRUE(ann.shows("Ripped Shirt - 90 gil"));
     EXPECT_TRUE(ann.shows(fmt::format("GIL: {}", ann.me().gold)));
 }
 

@@ -1,4 +1,6 @@
 // Hour, season, weather and doors; and what becomes of the fallen.
+#include <fstream>
+
 #include "server/table.h"
 
 namespace qm {
@@ -69,6 +71,38 @@ TEST(Weather, ANewSeasonReloadsTheMapsWhereEverybodyStands) {
     EXPECT_EQ(ann.last("teleport").at("x"), 12);
     EXPECT_EQ(ann.last("teleport").at("map_epoch"), table.server->moves.epoch("Ann"));
     EXPECT_EQ(ann.last("weather_state").at("season"), "spring");
+}
+
+TEST(Restart, TheWorldGoesOnWhereItStopped) {
+    Table table;
+    table.server->weather.start_season("spring", table.server->random, table.now);
+    table.server->weather.end_season_in(100min, table.now);
+    table.pass(20s);
+    const auto told = [&](std::string_view type, std::initializer_list<std::string_view> keys) {
+        json::object part;
+        Seat& visitor = table.connect();
+        for (const std::string_view key : keys) part[key] = visitor.last(type).at(key);
+        return part;
+    };
+    const auto sky = [&] { return told("weather_state", {"season", "mode", "thunder"}); };
+    const auto left = [&] {
+        const json::object times = told("weather_state", {"season_next_ms", "server_now_ms"});
+        return (int_or(times, "season_next_ms", 0) - int_or(times, "server_now_ms", 0)) / 1000;
+    };
+    const json::object before = sky(), hour = told("world_time_update", {"time"});
+    ASSERT_TRUE(table.server->shut_down(table.now));
+    table.now = table.now + 48h;
+    table.start();
+    EXPECT_EQ(sky(), before);
+    EXPECT_EQ(told("world_time_update", {"time"}), hour);
+    EXPECT_EQ(left(), 100 * 60 - 20);
+
+    // A file that nobody can read costs the hour, and no more.
+    for (const char* text : {"{", "[]", R"({"season": "monsoon", "time": -5, "season_left_ms": 1e300})"}) {
+        std::ofstream(table.folder / "world.json") << text;
+        table.start();
+        EXPECT_EQ(sky().at("season"), "winter") << text;
+    }
 }
 
 TEST(Doors, AreTheSameForEverybodyAndForNewcomers) {

@@ -11,7 +11,6 @@
 namespace qm {
 namespace {
 
-constexpr double LONGEST_SEASON_MINUTES = 1e8; // keeps its end a time that every clock can show
 constexpr std::int64_t ANNOUNCE_MS = 6000;
 
 void tell_of_season(const Command& command, const std::string& text) {
@@ -38,7 +37,7 @@ void run_season_timer(const Command& command) {
     const std::optional<double> typed = as_real(json::value(command.words[0]));
     if (!typed) return command.report("Usage: /seasontimer <minutes>");
     if (*typed <= 0) return command.report("Season timer must be > 0 minutes.");
-    const double minutes = std::min(*typed, LONGEST_SEASON_MINUTES);
+    const double minutes = std::min<double>(*typed, Weather::LONGEST_SEASON.count());
     command.server.weather.end_season_in(std::chrono::milliseconds(static_cast<std::int64_t>(minutes * 60'000)),
                                          command.now);
     tell_of_season(command, fmt::format("Season timer set to change in ~{}m", static_cast<std::int64_t>(minutes)));
