@@ -25,6 +25,8 @@ public:
     void closed() override;
     void refused() override;
     bool handle(const Event& event, const Pointer& pointer) override;
+    // A posted draft leaves the same key to the bids.
+    std::string page() const override { return draft_ ? "draft" : "bids"; }
     void update(Tick now, const Rect& room) override;
     void draw(Canvas& canvas, const Rect& room, const Pointer& pointer) override;
 

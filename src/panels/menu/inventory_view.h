@@ -21,6 +21,7 @@ public:
     void closed() override { asked_.reset(); }
     bool handle(const Event& event, const Pointer& pointer) override;
     bool back() override;
+    std::string page() const override { return asked_ ? asked_->name : ""; }
     void update(Tick now, const Rect& room) override;
     void draw(Canvas& canvas, const Rect& room, const Pointer& pointer) override;
 

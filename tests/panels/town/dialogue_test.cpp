@@ -20,6 +20,7 @@ TEST_F(DialogueTest, ALineHoldsThePlayerUntilItIsReadOrDismissed) {
     ann.photograph("dialogue");
     ann.press(Key('e'));
     EXPECT_TRUE(ann.shows("Two monsters"));
+    ann.take_in();
 
     ann.key_down(Key::down);
     ann.frame();
