@@ -89,7 +89,11 @@ void FrameLoop::hand_out(const Event& event) {
         closed_ = true;
     } else if (event.kind == Event::Kind::close_window) {
         // It would be a flight which never fails.
-        if (context_.net.in_fight()) return log_line("[QUIT][BLOCKED] Cannot exit during battle.");
+        if (context_.net.in_fight()) {
+            context_.net.panels().announcement =
+                Announcement{.text = "The game can't close during a fight. Win it or flee."};
+            return log_line("[QUIT][BLOCKED] Cannot exit during battle.");
+        }
         closed_ = true;
     } else if (event.kind == Event::Kind::key_down && event.key == Key::f10) {
         if (!event.repeated) diagnostics_.toggle(rate_.frames_per_second());

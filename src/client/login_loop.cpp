@@ -66,7 +66,7 @@ asio::awaitable<FormStart> play(ClientContext& context) {
         game.report_last();
     } else {
         const std::string farewell(first_characters(context.net.panels().farewell, LONGEST_FAREWELL));
-        next = {farewell.empty() ? "Connection to the server was lost." : farewell, game.player_name()};
+        next = {.message = farewell, .name = game.player_name(), .line_was_lost = farewell.empty()};
     }
     co_await context.net.disconnect(); // what the server last said is no longer true
     co_return next;

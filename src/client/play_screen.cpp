@@ -118,6 +118,7 @@ struct PlayScreen::Panels {
             &premium_shop,
             &online_list,
             &friends,
+            &invitation,
             &first_run,
             &bar,
             &touch.row(),

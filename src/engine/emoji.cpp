@@ -76,7 +76,7 @@ bool is_emoji_char(char32_t c) {
 }
 
 bool is_zero_width_char(char32_t c) {
-    return c == 0x200D || between(c, 0xFE0E, 0xFE0F) || between(c, 0xE0100, 0xE01EF);
+    return c == 0x200D || between(c, 0xFE0E, 0xFE0F) || between(c, 0x1F3FB, 0x1F3FF) || between(c, 0xE0100, 0xE01EF);
 }
 
 std::span<const std::string_view> emoji_choices() { return CHOICES; }

@@ -9,7 +9,7 @@
 namespace qm {
 
 bool is_emoji_char(char32_t character);
-// Joiners and selectors: they only say something about their neighbours.
+// Joiners, selectors and colours of skin: they only say something about their neighbours.
 bool is_zero_width_char(char32_t character);
 
 // Those that have a shortcut, in the order in which they are offered.

@@ -14,6 +14,7 @@
 namespace qm {
 namespace {
 
+constexpr std::string_view NO_BUILD_HERE = "There is no new build for this system here. Ask whoever hosts the server.";
 constexpr std::size_t LONGEST_FAILURE = 104; // what the form has room for; the words may be the server's
 
 class Entrance {
@@ -21,18 +22,22 @@ public:
     Entrance(ClientContext& context, std::string name)
         : context_(context), line_(context), town_(context), form_(context, line_, std::move(name)) {}
 
-    asio::awaitable<bool> run(std::string message) {
+    asio::awaitable<bool> run(FormStart start) {
         const Screens::Opened behind = context_.screens.open(town_);
         const UpdateOutcome update = co_await autopatch_before_login(context_, UpdateWish::if_different);
         if (update.ends_program) co_return false;
 
         const Screens::Opened shown = context_.screens.open(form_);
-        form_.say(std::move(message));
+        start.line_was_lost ? form_.tell_of_lost_line() : form_.say(std::move(start.message));
         while (true) {
             const FormWish wish = co_await form_.answer();
             if (wish == FormWish::community) {
                 const std::string fault = open_web_link(context_.settings.community_link);
                 form_.say(fault.empty() ? "Opening Discord..." : "Discord open failed: " + fault);
+                continue;
+            }
+            if (wish == FormWish::repatch && !can_be_updated(*context_.settings.system)) {
+                form_.say(std::string(NO_BUILD_HERE));
                 continue;
             }
             if (wish == FormWish::repatch) {
@@ -48,6 +53,26 @@ public:
     }
 
 private:
+    struct Character {
+        HairChoice hair;
+        std::string jobclass;
+    };
+
+    // Nothing when he would rather not.
+    asio::awaitable<std::optional<Character>> make_character() {
+        HairScreen hair_screen(context_, hair_);
+        const std::optional<HairChoice> hair = co_await context_.screens.ask(hair_screen);
+        std::optional<std::string> jobclass;
+        if (hair) {
+            hair_ = hair;
+            ClassScreen class_screen(context_, ClassScreen::NEW_CHARACTER);
+            jobclass = co_await context_.screens.ask(class_screen);
+        }
+        if (jobclass) co_return Character{*hair, *jobclass};
+        log_line("[LOGIN] Character creation cancelled at {} step", hair ? "class" : "hair");
+        co_return std::nullopt;
+    }
+
     // Says whether there is a new account.
     asio::awaitable<bool> sign_up() {
         const std::string name(trim(form_.username()));
@@ -58,31 +83,27 @@ private:
             co_return false;
         }
         form_.say({});
-        HairScreen hair_screen(context_, hair_);
-        const std::optional<HairChoice> hair = co_await context_.screens.ask(hair_screen);
-        if (hair) hair_ = hair;
-        std::optional<std::string> jobclass;
-        if (hair) {
-            ClassScreen class_screen(context_, ClassScreen::NEW_CHARACTER);
-            jobclass = co_await context_.screens.ask(class_screen);
-        }
-        if (!jobclass) {
-            log_line("[LOGIN] Character creation cancelled at {} step", hair ? "class" : "hair");
+        // Whose name was taken has made his character already. Who tries the same name again wants to change it.
+        if (!character_ || name == refused_name_) character_ = co_await make_character();
+        if (!character_) {
             form_.say("Character creation cancelled.");
             co_return false;
         }
 
         form_.wait("Creating your character");
         if (!co_await has_line()) co_return false;
-        Registration wish{name, form_.password(), *jobclass, hair->style, hair->colour};
+        const auto& [hair, jobclass] = *character_;
+        Registration wish{name, form_.password(), jobclass, hair.style, hair.colour};
         const RequestResult result = co_await context_.net.register_account(std::move(wish));
         if (!result.ok()) {
             refuse_registration(result.reason);
+            if (result.kind == RequestResult::Kind::refused) refused_name_ = name;
+            if (result.kind == RequestResult::Kind::no_connection) form_.tell_of_lost_line();
             co_return false;
         }
-        const Rgb& colour = hair->colour;
-        log_line("[LOGIN] Register OK class={} hair={} color=({}, {}, {})", *jobclass, hair->style, colour.r, colour.g,
-                 colour.b);
+        log_line("[LOGIN] Register OK class={} hair={} color=({}, {}, {})", jobclass, hair.style, hair.colour.r,
+                 hair.colour.g, hair.colour.b);
+        character_.reset();
         co_return true;
     }
 
@@ -98,7 +119,14 @@ private:
         const RequestResult result = co_await context_.net.login(name, form_.password());
         if (!result.ok()) {
             log_line("[LOGIN] Login failed ({}): {}", source, result.reason);
-            form_.say(result.reason);
+            if (result.kind == RequestResult::Kind::no_connection) {
+                form_.tell_of_lost_line();
+            } else if (!result.required_version.empty() && !can_be_updated(*context_.settings.system)) {
+                form_.say(fmt::format("This game is too old for the server. Get version {} from whoever hosts it.",
+                                      result.required_version));
+            } else {
+                form_.say(result.reason);
+            }
             co_return false;
         }
         log_line("[LOGIN] Login OK ({})", source);
@@ -116,14 +144,16 @@ private:
     ServerLine line_;
     TownView town_;
     LoginForm form_;
-    std::optional<HairChoice> hair_; // stays for another try, when the name was taken
+    std::optional<HairChoice> hair_;     // stays for another try
+    std::optional<Character> character_; // the one that he has made, until it is registered
+    std::string refused_name_;
 };
 
 } // namespace
 
 asio::awaitable<bool> log_in(ClientContext& context, FormStart start) {
     Entrance entrance(context, std::move(start.name));
-    co_return co_await entrance.run(std::move(start.message));
+    co_return co_await entrance.run(std::move(start));
 }
 
 } // namespace qm

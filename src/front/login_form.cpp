@@ -54,12 +54,18 @@ LoginForm::LoginForm(ClientContext& context, ServerLine& line, std::string name)
 
 void LoginForm::wait(std::string what) {
     waits_ = true;
+    line_was_lost_ = false;
     message_ = std::move(what);
 }
 
 void LoginForm::say(std::string message) {
-    waits_ = false;
+    waits_ = line_was_lost_ = false;
     message_ = std::move(message);
+}
+
+void LoginForm::tell_of_lost_line() {
+    say({});
+    line_was_lost_ = true;
 }
 
 // ---- What the player does -------------------------------------------------------------------------------------------
@@ -156,6 +162,7 @@ bool LoginForm::is_lit(Part part, const Pointer& pointer) const {
 void LoginForm::draw(Canvas& canvas, const Pointer& pointer) {
     const Font &text = context_.type.text, &small = context_.type.small;
     const FormLayout form(canvas.size(), small);
+    const std::vector<std::string> message = wrap_words(small, words(), form.panel.w - 48);
     areas_.clear();
     areas_.add(form.name, Part::name);
     areas_.add(form.password, Part::password);
@@ -164,7 +171,9 @@ void LoginForm::draw(Canvas& canvas, const Pointer& pointer) {
     areas_.add(form.sign_up, Part::sign_up);
 
     draw_logo(canvas, form.logo);
-    draw_dark_panel(canvas, form.panel);
+    // A long message gets its room.
+    const int needed = form.login.bottom() + static_cast<int>(message.size()) * small.line_step() + 12;
+    draw_dark_panel(canvas, {form.panel.x, form.panel.y, form.panel.w, std::max(form.panel.h, needed - form.panel.y)});
     const auto label = [&](std::string_view words, const Rect& field) {
         canvas.outlined_text(small, words, {field.x, field.y - small.height() - 4}, front::LABEL, Align::left, 1);
     };
@@ -176,7 +185,7 @@ void LoginForm::draw(Canvas& canvas, const Pointer& pointer) {
     draw_button(canvas, text, form.login, "Login",
                 {.lit = is_lit(Part::login, pointer), .enabled = !waits_, .primary = true});
     draw_button(canvas, text, form.sign_up, "Register", {.lit = is_lit(Part::sign_up, pointer), .enabled = !waits_});
-    draw_message(canvas, form);
+    draw_message(canvas, message, form);
     draw_corners(canvas, pointer);
 }
 
@@ -191,14 +200,17 @@ void LoginForm::draw_logo(Canvas& canvas, Point middle) {
     canvas.draw(logo_, centred(size, middle), {.smooth = size != logo_.size()});
 }
 
-// Between the buttons and the end of the panel.
-void LoginForm::draw_message(Canvas& canvas, const FormLayout& form) {
-    const Font& font = context_.type.small;
-    std::string message = message_;
-    if (message.empty() && line_.is_missing(now_)) message = "Reconnecting to server...";
-    if (waits_) message += std::string(static_cast<std::size_t>(now_.time_since_epoch() / 400ms % 4), '.');
+std::string LoginForm::words() const {
+    if (waits_) return message_ + std::string(static_cast<std::size_t>(now_.time_since_epoch() / 400ms % 4), '.');
+    if (line_was_lost_) {
+        return context_.net.connected() ? "You can log in again." : "Connection to the server was lost.";
+    }
+    return message_.empty() && line_.is_missing(now_) ? "Reconnecting to server..." : message_;
+}
 
-    const std::vector<std::string> lines = wrap_words(font, message, form.panel.w - 48);
+// Between the buttons and the end of the panel.
+void LoginForm::draw_message(Canvas& canvas, const std::vector<std::string>& lines, const FormLayout& form) {
+    const Font& font = context_.type.small;
     const int room = form.panel.bottom() - form.login.bottom();
     int y = form.login.bottom() + std::max(4, (room - static_cast<int>(lines.size()) * font.line_step()) / 2);
     for (const std::string& line : lines) {

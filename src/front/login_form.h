@@ -2,6 +2,7 @@
 
 #include <optional>
 #include <string>
+#include <vector>
 
 #include "app/client_context.h"
 #include "front/server_line.h"
@@ -36,6 +37,8 @@ public:
     void wait(std::string what);
     // Why it did not work, or whatever else the player should know.
     void say(std::string message);
+    // Says so until there is a new one.
+    void tell_of_lost_line();
 
     void handle(const Event& event, const Pointer& pointer) override;
     void update(Tick now, Size size) override;
@@ -52,7 +55,8 @@ private:
     void toggle_remembering(std::string_view how);
     void wish(FormWish wish);
     void draw_logo(Canvas& canvas, Point middle);
-    void draw_message(Canvas& canvas, const FormLayout& form);
+    std::string words() const;
+    void draw_message(Canvas& canvas, const std::vector<std::string>& lines, const FormLayout& form);
     void draw_corners(Canvas& canvas, const Pointer& pointer);
 
     ClientContext& context_;
@@ -63,7 +67,7 @@ private:
     std::optional<Part> chosen_;
     std::string_view source_ = "Button";
     ClickAreas<Part> areas_;
-    bool waits_ = false;
+    bool waits_ = false, line_was_lost_ = false;
     std::string message_;
     Tick now_;
 };

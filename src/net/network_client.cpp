@@ -24,7 +24,7 @@ constexpr std::size_t SHORTEST_NAME = 3, SHORTEST_PASSWORD = 4;
 constexpr auto PATIENCE_AT_THE_FORM = std::chrono::seconds(5);
 constexpr auto LONGEST_WAIT = std::chrono::minutes(1);
 
-RequestResult failed(Kind kind, std::string reason) { return {kind, std::move(reason)}; }
+RequestResult failed(Kind kind, std::string reason) { return {kind, std::move(reason), {}}; }
 RequestResult lost() { return failed(Kind::no_connection, "Connection to the server was lost."); }
 RequestResult unanswered() { return failed(Kind::no_answer, "No response from server."); }
 
@@ -364,7 +364,13 @@ asio::awaitable<RequestResult> NetworkClient::try_to_log_in(std::string username
     };
     const auto answer = co_await ask(std::move(packet), "login_result", PATIENCE_AT_THE_FORM, std::move(take_in));
     if (!answer) co_return give_up();
-    if (!bool_or(*answer, "success", false)) co_return failed(Kind::refused, reason_in(*answer, "Login failed"));
+    if (!bool_or(*answer, "success", false)) {
+        RequestResult refusal = failed(Kind::refused, reason_in(*answer, "Login failed"));
+        if (const json::object* data = find_object(*answer, "data")) {
+            refusal.required_version = first_characters(text_or(*data, "required_version", ""), 20);
+        }
+        co_return refusal;
+    }
     if (!logged_in()) co_return connected() ? failed(Kind::refused, "The server sent no character.") : lost();
     co_return RequestResult();
 }

@@ -26,6 +26,8 @@ struct RequestResult {
     };
     Kind kind = Kind::done;
     std::string reason; // for the player to read
+    // Which version the server wants, when it refuses this one.
+    std::string required_version;
 
     bool ok() const { return kind == Kind::done; }
 };

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <optional>
+#include <string>
 #include <string_view>
 
 #include "base/clock.h"
@@ -44,6 +45,9 @@ public:
     // In every frame, also while it is closed: here it finds what the server has left for it in `PanelData`.
     virtual void update(Tick) {}
     virtual void draw(Canvas&, const Pointer&) {}
+    // What a press would decide now, in any words: the question, the list. When they change it is as if the panel had
+    // just opened: see FirstMoment. For pages that only show something they can stay the same.
+    virtual std::string page() const { return {}; }
     // One step towards being closed. For a panel that halts or is modal, Escape and Backspace mean this unless it uses
     // them.
     virtual void back() {}

@@ -14,7 +14,7 @@ PanelStack::PanelStack(std::vector<Panel*> order_of_input, std::vector<Panel*> o
     for (Panel* panel : drawing_) {
         if (std::find(all_.begin(), all_.end(), panel) == all_.end()) all_.push_back(panel);
     }
-    grips_.resize(all_.size(), Grip::closed);
+    known_.resize(all_.size());
 }
 
 template <class Call>
@@ -64,17 +64,29 @@ void PanelStack::make_way(Panel& panel) {
         guard(panel, "BACK", [&] { panel.make_way(); });
 }
 
-void PanelStack::latch_if_a_grip_changed() {
+void PanelStack::follow_panels() {
     for (std::size_t i = 0; i < all_.size(); ++i) {
-        const Grip grip = all_[i]->grip();
-        if (std::exchange(grips_[i], grip) != grip) keys_.latch();
+        auto& [grip, first_moment] = known_[i];
+        const Grip before = std::exchange(grip, all_[i]->grip());
+        if (grip != before) keys_.latch();
+        if (grip > std::max(before, Grip::fixture)) first_moment.begin();
+        first_moment.turn_to(grip > Grip::fixture ? all_[i]->page() : "");
     }
+}
+
+bool PanelStack::has_just_opened(const Panel& panel) const {
+    const auto place = std::size_t(std::ranges::find(all_, &panel) - all_.begin());
+    return known_[place].grip > Grip::fixture && known_[place].first_moment.lasts();
+}
+
+bool PanelStack::has_just_opened() const {
+    return std::ranges::any_of(all_, [this](const Panel* panel) { return has_just_opened(*panel); });
 }
 
 // ---- Events ---------------------------------------------------------------------------------------------------------
 
 bool PanelStack::handle(const Event& event, const Pointer& pointer) {
-    latch_if_a_grip_changed();
+    follow_panels();
     if (keys_.swallows(event)) return true;
     keys_.watch(event);
     switch (event.kind) {
@@ -100,7 +112,7 @@ bool PanelStack::handle(const Event& event, const Pointer& pointer) {
 
 // What fails half-way counts as used: it may have done its work.
 bool PanelStack::offer(Panel& panel, const Event& event, const Pointer& pointer) {
-    if (panel.grip() == Grip::closed) return false;
+    if (panel.grip() == Grip::closed || (decides(event) && has_just_opened(panel))) return false;
     bool used = true;
     guard(panel, "EVENT", [&] { used = panel.handle(event, pointer); });
     return used;
@@ -113,7 +125,10 @@ bool PanelStack::handle_key(const Event& event, const Pointer& pointer) {
                                                         [&](Panel* panel) { return offer(*panel, event, pointer); });
     if (used) return true;
     const Key key = newly_pressed(event);
-    if (key == Key::app_back || (cancels(key) && grip >= Grip::halts)) return back();
+    const bool goes_back = key == Key::app_back || (cancels(key) && grip >= Grip::halts);
+    // An answer that comes too early is none, and none to what lies behind the question either.
+    if ((goes_back || (confirms(key) && grip >= Grip::halts)) && has_just_opened(*strongest())) return true;
+    if (goes_back) return back();
     return grip == Grip::modal;
 }
 
@@ -152,6 +167,7 @@ void PanelStack::release_pointer() {
 
 void PanelStack::let_go() {
     keys_ = {};
+    std::ranges::fill(known_, Known());
     release_pointer();
 }
 
@@ -159,6 +175,8 @@ void PanelStack::let_go() {
 
 void PanelStack::update(Tick now) {
     for (Panel* panel : all_) guard(*panel, "UPDATE", [&] { panel->update(now); });
+    follow_panels();
+    for (Known& known : known_) known.first_moment.update(now);
 }
 
 void PanelStack::draw(Canvas& canvas, const Pointer& pointer) {

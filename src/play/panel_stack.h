@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "play/panel.h"
+#include "ui/first_moment.h"
 #include "ui/key_latch.h"
 
 namespace qm {
@@ -13,6 +14,7 @@ namespace qm {
 // order and their grips. And it does once what each of them would have to do:
 //
 // - A key that was down when any grip changed means nothing until it is pressed anew.
+// - What has just opened takes no press in its first moment. What was open before does.
 // - Who took a press of the pointer gets its moves and its release. A window that loses the focus lets go.
 // - A panel that throws costs only its own turn, and one line in the log.
 class PanelStack {
@@ -36,12 +38,16 @@ public:
     void make_way();
     // The same for one of them.
     void make_way(Panel& panel);
-    // Keys and pointer are somebody else's from now on, so their releases won't come.
+    // Whether a panel that isn't always there takes no press yet.
+    bool has_just_opened() const;
+    // Keys and pointer are somebody else's from now on, so their releases won't come. What is open now is new when it
+    // is seen again.
     void let_go();
 
 private:
     Panel* strongest() const;
-    void latch_if_a_grip_changed();
+    void follow_panels();
+    bool has_just_opened(const Panel& panel) const;
     bool handle_key(const Event& event, const Pointer& pointer);
     bool handle_pointer(const Event& event, const Pointer& pointer);
     void release_pointer();
@@ -51,7 +57,11 @@ private:
 
     std::vector<Panel*> hearing_, drawing_;
     std::vector<Panel*> all_; // in the order of input, and then those that hear nothing
-    std::vector<Grip> grips_; // of `all_`, at the last event
+    struct Known {
+        Grip grip = Grip::closed;
+        FirstMoment first_moment;
+    };
+    std::vector<Known> known_; // of each of `all_`, since the last event or frame
     KeyLatch keys_;
 
     Panel* holder_ = nullptr; // of the pointer

@@ -23,6 +23,26 @@ constexpr Key arrow_key(Key key) {
 }
 constexpr Key answer_key(Key key) { return key == Key('y') ? Key::enter : key == Key('n') ? Key::escape : key; }
 
+// Whether it could decide something, as whatever presses a button or a key does that doesn't only move the choice.
+inline bool decides(const Event& event) {
+    switch (arrow_key(pressed(event))) {
+        case Key::none:
+            return event.kind == Event::Kind::mouse_down || event.kind == Event::Kind::finger_down;
+        case Key::up:
+        case Key::down:
+        case Key::left:
+        case Key::right:
+        case Key::tab:
+        case Key::page_up:
+        case Key::page_down:
+        case Key::home:
+        case Key::end:
+            return false;
+        default:
+            return true;
+    }
+}
+
 inline bool is_finger(const Event& event) {
     return event.kind == Event::Kind::finger_down || event.kind == Event::Kind::finger_move ||
            event.kind == Event::Kind::finger_up;

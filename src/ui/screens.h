@@ -7,6 +7,7 @@
 #include "engine/canvas.h"
 #include "engine/input.h"
 #include "engine/viewport.h"
+#include "ui/first_moment.h"
 #include "ui/key_latch.h"
 #include "ui/mailbox.h"
 #include "ui/pointer.h"
@@ -26,6 +27,8 @@ public:
     virtual bool has_step_back() const { return false; }
     virtual void update(Tick, Size) {}
     virtual void draw(Canvas& canvas, const Pointer& pointer) = 0;
+    // What a press would decide now, in any words: see FirstMoment. A screen that has one page needs none.
+    virtual std::string page() const { return {}; }
     // The place of the field that text goes to. On phones the keyboard keeps clear of it.
     virtual std::optional<Rect> text_field() const { return std::nullopt; }
     // Another screen has opened above, which hears of the keys from now on.
@@ -48,7 +51,7 @@ private:
 };
 
 // The open screens, one above the other. The lowest one is the picture behind all others; of those only the topmost is
-// seen, and it alone hears what the player does.
+// seen, and it alone hears what the player does: no key that was held before, and no press in its first moment.
 class Screens {
 public:
     // Closes the screen at the end of its block.
@@ -78,12 +81,16 @@ public:
     void update(Tick now, Size size);
     void draw(Canvas& canvas, const Viewport& viewport);
     std::optional<Rect> text_field() const;
+    // The topmost screen takes no press yet.
+    bool has_just_opened() const { return first_moment_.lasts(); }
 
 private:
     void close(ModalScreen& screen);
+    void follow_page();
 
     std::vector<ModalScreen*> open_;
     KeyLatch keys_;
+    FirstMoment first_moment_; // of the topmost
     Point pointer_{-1, -1};
 };
 

@@ -105,7 +105,7 @@ private:
         }
         log_line("[PATCH] Current={}  Remote={}", local(), offer_->version);
         // On other systems the login tells the player, if the difference matters.
-        return context_.settings.system->kind() == System::Kind::windows;
+        return can_be_updated(*context_.settings.system);
     }
 
     // He may think about it for as long as he likes, but the server lets go of strangers who say nothing.
@@ -143,6 +143,8 @@ private:
 };
 
 } // namespace
+
+bool can_be_updated(const System& system) { return system.kind() == System::Kind::windows; }
 
 asio::awaitable<UpdateOutcome> autopatch_before_login(ClientContext& context, UpdateWish wish) {
     UpdateCheck check(context, wish);

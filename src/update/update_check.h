@@ -11,6 +11,9 @@ enum class UpdateWish {
     forced,       // "Repatch": the current build without a question, whatever its version
 };
 
+// Whether the server's build runs on this system.
+bool can_be_updated(const System& system);
+
 struct UpdateOutcome {
     bool ends_program = false; // a new build has been saved, and waits for this one to end
     std::string failure;       // logged already; empty when there was none

@@ -53,6 +53,12 @@ protected:
     bool comes_out() {
         return client_->frames_until([&] { return client_->shows_form(); });
     }
+    // Then what is written can be read, and found by its words.
+    void start_with_fonts() {
+        fs::copy(QM_SOURCE_DIR "/data/fonts", data_ / "fonts");
+        start();
+        ASSERT_TRUE(client_->frames_until([&] { return client_->shows("Username") && net().connected(); }));
+    }
     // A form that still knows nobody.
     void register_as(const char* name) {
         client_->type(name);
@@ -189,6 +195,59 @@ TEST_F(ClientTest, TheFormOutlivesTheServer) {
     client_->type("el");
     press({Key::enter});
     EXPECT_TRUE(comes_in());
+}
+
+TEST_F(ClientTest, TheFormSaysWhenOneCanLogInAgain) {
+    start_with_fonts();
+    register_as("Ina");
+    server_.end(SIGTERM);
+    ASSERT_TRUE(comes_out());
+    EXPECT_TRUE(client_->frames_until([&] { return client_->shows("Connection to the server was lost."); }));
+    server_.start();
+    EXPECT_TRUE(client_->frames_until([&] { return client_->shows("You can log in again."); }));
+    EXPECT_FALSE(client_->shows("Connection to the server was lost."));
+}
+
+TEST_F(ClientTest, ATakenNameCostsNobodyHisCharacter) {
+    start_with_fonts();
+    register_as("Ida");
+    client_->log_out();
+    ASSERT_TRUE(comes_out());
+    client_->type(PASSWORD); // the name stands there already
+    client_->click("Register");
+    for (const char* text : {"Continue", "Thief", "Confirm"}) client_->click(text);
+    ASSERT_TRUE(client_->frames_until([&] { return client_->shows("Username already exists"); }));
+    press({Key::escape, Key::tab, Key::end});
+    client_->type("lia");
+    client_->click("Register");
+    ASSERT_TRUE(comes_in());
+    EXPECT_EQ(me()->name, "Idalia");
+    EXPECT_EQ(me()->jobclass, "Thief");
+}
+
+TEST_F(ClientTest, ADoubleClickDecidesNothingOnTheNextScreen) {
+    start_with_fonts();
+    int registrations = 0;
+    net().watch_sending([&](const json::object& packet) {
+        if (text_or(packet, "type", "") == "register") ++registrations;
+    });
+    client_->type("Jan");
+    press({Key::tab});
+    client_->type(PASSWORD);
+    for (const auto& [text, next] : {std::pair("Register", "Continue"), {"Continue", "Thief"}, {"Thief", "Confirm"}}) {
+        client_->take_in();
+        const Point at = client_->place_of(text).value().centre();
+        for (int click = 0; click < 2; ++click) {
+            client_->button_down(at);
+            client_->button_up(at);
+            for (int frame = 0; frame < 4; ++frame) client_->frame(30ms);
+        }
+        EXPECT_TRUE(client_->shows(next)) << text;
+    }
+    EXPECT_EQ(registrations, 0);
+    client_->click("Confirm");
+    ASSERT_TRUE(comes_in());
+    EXPECT_EQ(me()->jobclass, "Thief");
 }
 
 TEST_F(ClientTest, ALevelTenWithoutAClassIsAskedForOne) {

@@ -9,12 +9,10 @@
 #include "battle/battle.h"
 #include "characters/skill_points.h"
 #include "client/life_cycle.h"
+#include "client/phone_controls.h"
 #include "model/item_catalogue.h"
 #include "panels/menu/entries.h"
-#include "panels/touch/touch_layout.h"
-#include "play/play.h"
 #include "tools/devices.h"
-#include "tools/playground.h"
 
 namespace qm {
 namespace {
@@ -33,25 +31,6 @@ void hurt_cleric(Player& player) {
     spend_skill_point(player, "Warm Hands");
     player.inventory = {};
     player.inventory.add(*find_item("Potion"), 2);
-}
-
-// Where the controls are now, as long as nothing was pinched.
-TouchLayout controls_of(Guest& guest) {
-    const Play& play = guest.play();
-    return TouchLayout({.screen = play.layout.screen,
-                        .ui_scale = std::min(play.ui_scale, 1.75),
-                        .menu_open = guest.shows("LOGOUT"),
-                        .bar_top = play.layout.bar_top});
-}
-
-Point place_of(Guest& guest, TouchButton name) {
-    const TouchLayout layout = controls_of(guest);
-    for (const auto* buttons : {&layout.dpad, &layout.face, &layout.utility}) {
-        for (const RoundButton& one : *buttons) {
-            if (one.name == name) return one.centre;
-        }
-    }
-    throw std::runtime_error("there is no such button");
 }
 
 // Within a second he stands, and he stays where he is.
@@ -355,6 +334,17 @@ TEST_F(OnAPhone, TheHiddenChatIsInNobodysWay) {
     ground.pass(100ms);
     ann.photograph("phone_toast");
     EXPECT_GT(ann.place_of("Anybody for").value().y, ann.place_of("1. ").value().bottom());
+}
+
+TEST_F(OnAPhone, WhatIsSaidStandsBelowTheListOfPlayers) {
+    resize_window(ann, {1024, 768});
+    ground.pass(300ms);
+    tap(TouchButton::online);
+    ann.hears({{"type", "chat"}, {"player_id", "Bob"}, {"message", "Is anybody there?"}});
+    ann.frame();
+    ann.photograph("phone_list_and_toast");
+    EXPECT_GT(ann.place_of("Bob: Is anybody").value().y, ann.play().layout.online_list.bottom());
+    EXPECT_FALSE(ann.play().layout.online_list.empty());
 }
 
 TEST_F(OnAPhone, TheBooksAndTheGalleryStayOpenUntilSheClosesThem) {

@@ -57,6 +57,13 @@ TEST_F(EmojiInColour, AllAreAsHighAsTheLineAndMadeOnce) {
     }
 }
 
+TEST_F(EmojiInColour, ShowNoSquareForTheColourOfASkin) {
+    const std::string thumb = "\U0001F44D", brown = thumb + "\U0001F3FD";
+    ASSERT_EQ(font.emoji_in(brown).size(), 1u);
+    EXPECT_EQ(font.emoji_in(brown)[0].picture.id(), font.emoji_in(thumb)[0].picture.id());
+    EXPECT_EQ(font.width(brown), font.width(thumb));
+}
+
 TEST_F(EmojiInColour, TakeNoTintAndNoOutline) {
     const std::string line = normalize_text("ab<3");
     SoftwareCanvas plain({60, 20}), outlined({60, 20});

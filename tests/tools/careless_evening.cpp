@@ -65,6 +65,29 @@ constexpr const char* WORDS[] = {
     "\xC3\xA4\xC3\xB6\xC3\xBC\xE2\x82\xAC {} {0} %s \\n",
     "\xFF\xFE\x80",
     "a_very_long_word_that_says_nothing_new_and_says_it_again_and_again_and_again_and_again"};
+// What asks for a decision, and what comes of one: a packet, or the beginning of a line in the log.
+constexpr std::pair<std::string_view, std::string_view> DECISIONS[] = {
+    {"Friend request from ", "friend_accept"},
+    {"Friend request from ", "friend_decline"},
+    {"Party invite from ", "party_invite_accept"},
+    {"Party invite from ", "party_invite_decline"},
+    {"Invite to Party", "party_invite"},
+    {"Kick from Party", "party_kick"},
+    {"[L] Leave Party", "party_leave"},
+    {"Do you wish to sleep", "inn_rest"},
+    {"gil per heal", "inn_rest"},
+    {"Quests - ", "quest_accept"},
+    {"Quests - ", "quest_turnin"},
+    {"AUCTION HOUSE", "auction_bid"},
+    {"AUCTION HOUSE", "auction_list"},
+    {"Buying", "[SHOP][BUY]"},
+    {"Selling", "[SHOP][SELL]"},
+    {"How many would you like to sell?", "[SHOP][SELL]"},
+    {" Recipes", "[CRAFT][DONE]"},
+    {"Yes", "[INV][USE]"},
+    {"Yes", "[INV][EQUIP]"},
+};
+
 // What staff does to people meanwhile; {} is one of them.
 constexpr const char* ORDERS[] = {"/season winter",   "/season summer",
                                   "/season spring",   "/season fall",
@@ -243,6 +266,45 @@ std::string CarelessEvening::use_lists(Somebody& who) {
     return "and presses " + join(pressed, ", ");
 }
 
+// A double click, or a key pressed twice. The second half decides nothing that only the first one has brought up.
+std::string CarelessEvening::press_twice(Somebody& who) {
+    Guest& guest = *who.guest;
+    guest.take_in();
+    const std::vector<std::string> before = guest.texts();
+    const auto written = guest.written();
+    const bool clicks = !written.empty() && random_.chance(0.5);
+    const Key key = one_of(MOST_KEYS);
+    const Point at = clicks ? one_of(written).place.centre() : Point{};
+    const auto press = [&] {
+        clicks ? guest.button_down(at) : guest.key_down(key);
+        clicks ? guest.button_up(at) : guest.key_up(key);
+        guest.frame();
+    };
+    const auto decided = [&](std::string_view deed) {
+        return deed.starts_with('[') ? std::size_t(ground_.logged(deed)) : guest.sent(deed).size();
+    };
+
+    press();
+    ground_.pass(std::chrono::milliseconds(random_.whole(1, 200)));
+    std::vector<std::pair<std::string_view, std::size_t>> open; // with how often it has been decided before
+    for (const std::string& text : guest.texts()) {
+        if (std::ranges::count(before, text) > 0) continue;
+        for (const auto& [question, deed] : DECISIONS) {
+            if (!contains(text, question)) continue;
+            const std::size_t so_far = decided(deed); // of the packets this takes those away
+            open.emplace_back(deed, deed.starts_with('[') ? so_far : 0);
+        }
+    }
+    press();
+    for (const auto& [deed, so_far] : open) {
+        if (decided(deed) != so_far) {
+            throw EveningFault(
+                fmt::format("{} presses twice, and the second time decides what he has not seen: {}", who.name, deed));
+        }
+    }
+    return clicks ? fmt::format("clicks twice at {}, {}", at.x, at.y) : "presses twice " + key_name(key);
+}
+
 void CarelessEvening::master_types(std::string_view command) {
     Table& table = ground_.table();
     Seat& seat = table.connect();
@@ -302,6 +364,7 @@ const std::vector<CarelessEvening::Deed>& CarelessEvening::deeds() {
              e.let_go(who);
              return "lets go of all keys";
          }},
+        {15, [](Evening& e, Somebody& who) { return e.press_twice(who); }},
         {30,
          [](Evening& e, Somebody& who) {
              const auto written = who.guest->written();

@@ -75,6 +75,7 @@ private:
     static std::string reads(Somebody& who);
     Somebody& other_than(const Somebody& who);
     Point somewhere(Somebody& who);
+    std::string press_twice(Somebody& who);
     std::string use_lists(Somebody& who);
     void master_types(std::string_view command);
     template <class Choices>

@@ -48,6 +48,7 @@ void Controller::hold(int button, bool held) {
 }
 
 void Controller::press(int button) {
+    hands_.take_in();
     hold(button);
     hold(button, false);
 }
@@ -91,6 +92,7 @@ void Touchscreen::up(int finger, Point at) { push(SDL_FINGERUP, finger, at); }
 
 void Touchscreen::tap(Point at) {
     constexpr int TAPPING = 99;
+    hands_.take_in();
     down(TAPPING, at);
     up(TAPPING, at);
 }
@@ -102,6 +104,7 @@ void Touchscreen::tap(std::string_view text) {
 }
 
 void Touchscreen::pinch(const Rect& from, const Rect& to) {
+    hands_.take_in();
     down(1, from.at());
     down(2, {from.right(), from.bottom()});
     move(1, to.at());

@@ -32,7 +32,15 @@ void Hands::point(Point at) { use_pointer(Kind::mouse_move, at, 0); }
 void Hands::button_down(Point at, int button) { use_pointer(Kind::mouse_down, at, button); }
 void Hands::button_up(Point at, int button) { use_pointer(Kind::mouse_up, at, button); }
 
+bool Hands::is_surprised() { return context().screens.has_just_opened(); }
+
+void Hands::take_in() {
+    // Something that opens again and again isn't waited for.
+    for (int looks = 0; is_surprised() && looks < 10; ++looks) frame(FirstMoment::LENGTH);
+}
+
 void Hands::press(Key key) {
+    take_in();
     key_down(key);
     frame();
     key_up(key);
@@ -45,6 +53,7 @@ void Hands::type(std::string text) {
 }
 
 void Hands::click(Point at, int button) {
+    take_in();
     point(at);
     button_down(at, button);
     frame();
@@ -59,6 +68,7 @@ void Hands::click(std::string_view text) {
 }
 
 void Hands::drag(Point from, Point to) {
+    take_in();
     point(from);
     button_down(from);
     frame();

@@ -35,8 +35,10 @@ public:
     void button_down(Point at, int button = 1);
     void button_up(Point at, int button = 1);
 
-    // --- These take their frames. ---
+    // --- These take their frames, and wait until what has just opened takes a press. ---
 
+    // Only that. Who uses the calls above must see to it himself.
+    void take_in();
     void press(Key key);
     void type(std::string text);
     void click(Point at, int button = 1);
@@ -68,6 +70,8 @@ protected:
     std::vector<Event> take_events();
     // Draws once more, without any time passing and without showing it.
     virtual void redraw() = 0;
+    // What is new on the screen takes no press yet.
+    virtual bool is_surprised();
 
 private:
     void use_pointer(Event::Kind kind, Point at, int button);

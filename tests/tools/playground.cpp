@@ -160,6 +160,7 @@ void Playground::kill_server() {
 Guest& Playground::join(const std::string& name, const std::function<void(Player&)>& prepare) {
     Guest& guest = parts_->guests.emplace_back(*this, name, prepare);
     pass(5 * frame_);
+    guest.take_in();
     return guest;
 }
 
@@ -217,6 +218,7 @@ void Guest::log_in_again() {
     client_.reset();
     log_in();
     ground_.pass(5 * ground_.frame_);
+    take_in();
 }
 
 void Guest::log_in_here() {
@@ -228,6 +230,7 @@ void Guest::log_in_here() {
     }
     come_back();
     ground_.pass(5 * ground_.frame_);
+    take_in();
 }
 
 void Guest::come_back() {
@@ -255,6 +258,9 @@ void Guest::exchange_lines() {
 }
 
 void Guest::frame(std::chrono::milliseconds step) { ground_.pass(step); }
+bool Guest::is_surprised() {
+    return Hands::is_surprised() || (!sees_fight() && client_->game->screen().stack().has_just_opened());
+}
 void Guest::redraw() { client_->loop->frame(take_events()); }
 
 ClientContext& Guest::context() { return client_->context; }

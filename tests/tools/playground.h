@@ -137,6 +137,7 @@ private:
     struct Client;
 
     void redraw() override;
+    bool is_surprised() override;
     void log_in();
     void come_back();
     void exchange_lines();

@@ -60,6 +60,11 @@ private:
     }
 
     void redraw() override { draw(0ms); }
+    // It can't see the panels of the game. One may have opened, so there is a moment before each press.
+    bool is_surprised() override {
+        waits_ = !waits_;
+        return waits_ || Hands::is_surprised();
+    }
     void draw(std::chrono::milliseconds step) {
         now_ += step;
         const std::uint64_t images = Image::made(), texts = context_.fonts.rendered();
@@ -70,6 +75,7 @@ private:
     }
 
     Tick now_ = tick_now();
+    bool waits_ = false;
     std::vector<Frame> frames_;
     ClientContext context_;
     FrameLoop loop_;

@@ -9,6 +9,7 @@ namespace {
 
 // No panel shows more, and none should have to measure it.
 constexpr std::size_t LONGEST_NOTICE = 2'000;
+constexpr std::size_t MOST_INVITATIONS = 8;
 
 std::string words(const json::object& packet, std::string_view key, std::string_view fallback = "") {
     const std::string text = text_or(packet, key, "");
@@ -37,7 +38,11 @@ void handle_party_invite_request(const Incoming& in) {
     const std::string from = words(in.packet, "from");
     if (from.empty()) return log_line("[PARTY][WARN] an invitation from nobody");
     log_line("[Client] Received invite from {}", from);
-    in.picture.panels.invitation = from;
+    std::vector<PartyInvitation>& open = in.picture.panels.invitations;
+    std::erase_if(open, [&](const PartyInvitation& one) { return one.from == from; });
+    if (open.size() == MOST_INVITATIONS) open.erase(open.begin());
+    const std::int64_t seconds = bound<std::int64_t>(int_or(in.packet, "expires_in", 30), 1, 600);
+    open.push_back({from, in.now + std::chrono::seconds(seconds)});
 }
 
 void handle_inn_rest_offer(const Incoming& in) {

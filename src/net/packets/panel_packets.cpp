@@ -65,7 +65,13 @@ void handle_leaderboard(const Incoming& in) { in.picture.panels.leaderboard.read
 void handle_friend_list(const Incoming& in) {
     const PlayerPtr player = in.picture.roster.local();
     const json::array* friends = find_array(in.packet, "friends");
-    if (player) player->friends = friends ? *friends : json::array();
+    if (!player) return;
+    player->friends = friends ? *friends : json::array();
+    // Of two who have asked each other, one answer makes both friends.
+    std::erase_if(in.picture.panels.friend_requests, [&](const FriendRequest& request) {
+        return std::ranges::any_of(player->friends,
+                                   [&](const json::value& one) { return as_text(one) == request.from; });
+    });
 }
 
 void handle_friend_request(const Incoming& in) {

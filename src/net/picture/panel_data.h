@@ -37,6 +37,11 @@ struct FriendRequest {
     bool operator==(const FriendRequest&) const = default;
 };
 
+struct PartyInvitation {
+    std::string from;
+    Tick until; // the server takes an answer as long
+};
+
 // As it was received: nothing in it is escaped or shortened.
 struct ChatLine {
     std::string sender;    // as it is shown: with a staff member's tag, "Server", or "[System]" when none was given
@@ -67,10 +72,10 @@ struct PanelData {
     Market market;
     Leaderboard leaderboard;
     std::vector<FriendRequest> friend_requests; // unanswered; whoever answers one takes it out
+    std::vector<PartyInvitation> invitations;   // the same; the newest is the last
 
     // These wait until their panel takes them.
     std::optional<Announcement> announcement;
-    std::optional<std::string> invitation; // who asks him into his party
     std::optional<std::string> status_message;
     std::optional<std::string> cosmetic_answer; // what came of choosing a skin or a familiar
     InnStay inn;

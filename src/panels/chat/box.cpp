@@ -26,6 +26,7 @@ int floor_of_toasts(const Layout& layout) {
 void draw_toasts_of_phone(Canvas& canvas, const Toasts& toasts, Rect box, const Layout& layout) {
     const bool makes_way = layout.modal && layout.speech_top == 0;
     box.y = makes_way ? layout.floor() : layout.below_notices(box.y);
+    if (!makes_way && !box.cut(layout.online_list).empty()) box.y = layout.online_list.bottom() + 6;
     if (makes_way) box.x = (layout.screen.w - box.w) / 2;
     toasts.draw(canvas, box, std::min(layout.floor(), floor_of_toasts(layout)));
 }
@@ -35,7 +36,7 @@ void draw_toasts_of_phone(Canvas& canvas, const Toasts& toasts, Rect box, const 
 ChatBox::ChatBox(Play& play)
     : Panel(play, "CHAT"),
       font_(play.type.chat),
-      placement_(play.context.window.canvas().size()),
+      placement_(play.context.window.canvas().size(), MessageView::least_height_of_box(font_)),
       view_(history_, play.net.roster(), font_, play.icons),
       input_(font_),
       colours_(play.net, font_),

@@ -12,6 +12,7 @@
 namespace qm {
 namespace {
 
+constexpr int HEAD = 44, FOOT = 48; // of the box, above and below the area
 constexpr int LEFT = 6, RIGHT = 18; // between the area and the bubbles
 constexpr Point PADDING{10, 7};     // between a bubble and its text
 constexpr int META_GAP = 4, BLOCK_GAP = 8, ICON_SIDE = 32;
@@ -27,6 +28,10 @@ std::string time_stamp(WallTime time) {
 }
 
 } // namespace
+
+int MessageView::least_height_of_box(const Font& font) {
+    return HEAD + ICON_SIDE + META_GAP + 2 * chat_line_height(font) + 2 * PADDING.y + BLOCK_GAP + FOOT;
+}
 
 int MessageView::width() const { return std::max(40, area_.w - LEFT - RIGHT); }
 
@@ -65,7 +70,7 @@ void MessageView::lay_out(Block& block, const ChatMessage& message) {
 }
 
 void MessageView::lay_out(const Rect& box) {
-    area_ = {box.x + 8, box.y + 44, box.w - 16, std::max(1, box.h - 92)};
+    area_ = {box.x + 8, box.y + HEAD, box.w - 16, std::max(1, box.h - HEAD - FOOT)};
     follow_history();
     const int line_height = chat_line_height(font_);
     const std::int64_t looked_at = std::int64_t(scroll_lines_) * line_height + area_.h;

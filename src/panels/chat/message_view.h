@@ -22,6 +22,9 @@ public:
     MessageView(const ChatHistory& history, const Roster& roster, const Font& font, Icons& icons)
         : history_(history), roster_(roster), font_(font), icons_(icons) {}
 
+    // Of a box that shows a message of two lines whole, with its sender.
+    static int least_height_of_box(const Font& font);
+
     // How many lines the view stands above the newest one; at 0 it follows what comes. Too many mean the oldest.
     int scroll_lines() const { return scroll_lines_; }
     void scroll_to(int lines) { scroll_lines_ = std::max(0, lines); }

@@ -6,12 +6,13 @@
 namespace qm {
 namespace {
 
-constexpr Size SMALLEST{320, 140};
-constexpr int EDGE = 12;
+constexpr int LEAST_WIDTH = 320, EDGE = 12;
+constexpr Size FIRST{400, 260};
 
 } // namespace
 
-ChatPlacement::ChatPlacement(Size screen) : screen_(screen), rect_(10, screen.h - 140, 400, 130) {}
+ChatPlacement::ChatPlacement(Size screen, int least_height)
+    : smallest_{LEAST_WIDTH, least_height}, screen_(screen), rect_(10, screen.h - 10 - FIRST.h, FIRST.w, FIRST.h) {}
 
 void ChatPlacement::fit(Size screen) {
     if (screen == screen_) return;
@@ -27,7 +28,7 @@ void ChatPlacement::move_beside(const Rect& other) {
 
 void ChatPlacement::resize(const Rect& wanted) {
     hold_.reset();
-    rect_ = centred({std::max(wanted.w, SMALLEST.w), std::max(wanted.h, SMALLEST.h)}, wanted.centre());
+    rect_ = centred({std::max(wanted.w, smallest_.w), std::max(wanted.h, smallest_.h)}, wanted.centre());
     clamp_to_screen();
 }
 
@@ -59,8 +60,8 @@ void ChatPlacement::release() {
 
 // A box that grows beyond the edge of the screen gives way to the other side.
 void ChatPlacement::clamp_to_screen() {
-    rect_.w = bound(rect_.w, SMALLEST.w, screen_.w);
-    rect_.h = bound(rect_.h, SMALLEST.h, screen_.h);
+    rect_.w = bound(rect_.w, smallest_.w, screen_.w);
+    rect_.h = bound(rect_.h, smallest_.h, screen_.h);
     rect_.x = bound(rect_.x, 0, screen_.w - rect_.w);
     rect_.y = bound(rect_.y, 0, screen_.h - rect_.h);
 }

@@ -11,7 +11,7 @@ namespace qm {
 class ChatPlacement {
 public:
     // At the lower left.
-    explicit ChatPlacement(Size screen);
+    ChatPlacement(Size screen, int least_height);
 
     const Rect& rect() const { return rect_; }
     void fit(Size screen);
@@ -35,6 +35,7 @@ private:
     };
     void clamp_to_screen();
 
+    const Size smallest_;
     Size screen_;
     Rect rect_;
     std::optional<Hold> hold_;

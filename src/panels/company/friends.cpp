@@ -18,11 +18,6 @@ namespace {
 constexpr int WIDTH = 320, HEADER = 28, MARGIN = 12, ROW_HEIGHT = 24, MOST_ROWS = 12;
 constexpr Rgb TITLE{255, 255, 0};
 
-void draw_glass_with_rule(Canvas& canvas, const Rect& panel, int header) {
-    draw_glass_panel(canvas, panel, {.header = header});
-    canvas.fill({panel.x + 6, panel.y + header, panel.w - 11, 1}, WHITE);
-}
-
 } // namespace
 
 std::vector<FriendEntry> friend_entries(const Roster& roster) {
@@ -57,9 +52,11 @@ void FriendsUI::respond(bool accepted) {
     std::vector<FriendRequest>& requests = play_.net.panels().friend_requests;
     play_.net.send({{"type", accepted ? "friend_accept" : "friend_decline"}, {"from", requests.front().from}});
     requests.erase(requests.begin());
-    answers_.clear();
+    request_.reset();
     play_.sound(accepted ? "menu_confirm" : "menu_cancel");
 }
+
+std::string FriendsUI::page() const { return is_asked() ? play_.net.panels().friend_requests.front().from : ""; }
 
 void FriendsUI::back() {
     if (is_asked()) return respond(false);
@@ -68,18 +65,12 @@ void FriendsUI::back() {
 }
 
 bool FriendsUI::handle(const Event& event, const Pointer& pointer) {
-    const Key key = newly_pressed(event);
-    if (is_asked()) {
-        std::optional<bool> answer;
-        if (confirms(key) || key == Key('y')) answer = true;
-        if (cancels(key) || key == Key('n')) answer = false;
-        if (is_left_press(event)) answer = answers_.at(pointer.at, pointer.viewport);
-        if (answer) {
-            respond(*answer);
-            return true;
-        }
+    const std::optional<bool> answer = is_asked() ? request_.handle(event, pointer) : std::nullopt;
+    if (answer) {
+        respond(*answer);
+        return true;
     }
-    if (open_ && key == Key('f')) {
+    if (open_ && newly_pressed(event) == Key('f')) {
         open_ = false;
         return true;
     }
@@ -89,6 +80,11 @@ bool FriendsUI::handle(const Event& event, const Pointer& pointer) {
 }
 
 void FriendsUI::update(Tick) {
+    play_.layout.request_bottom = 0; // until somebody asks
+    if (is_asked()) {
+        const FriendRequest& request = play_.net.panels().friend_requests.front();
+        request_.lay_out(play_, "Friend request from " + (request.name.empty() ? request.from : request.name));
+    }
     if (!open_) return;
     entries_ = friend_entries(play_.net.roster());
     cursor_.fit(int(entries_.size()), MOST_ROWS);
@@ -96,16 +92,17 @@ void FriendsUI::update(Tick) {
 
 void FriendsUI::draw(Canvas& canvas, const Pointer&) {
     if (open_) draw_list(canvas);
-    if (is_asked()) draw_request(canvas);
+    if (is_asked()) request_.draw(canvas, play_);
 }
 
 void FriendsUI::draw_list(Canvas& canvas) const {
     const Font &font = play_.type.menu, &small = play_.type.menu_small;
     const int rows = cursor_.end() - cursor_.first();
-    const Rect panel{std::max(10, (canvas.size().w - WIDTH) / 2), play_.layout.below_notices(70), WIDTH,
+    const Rect panel{std::max(10, (canvas.size().w - WIDTH) / 2), play_.layout.below_requests(70), WIDTH,
                      entries_.empty() ? 140 : HEADER + 20 + rows * ROW_HEIGHT};
     const Rect inside{panel.x + MARGIN, panel.y + HEADER + 10, panel.w - 2 * MARGIN, rows * ROW_HEIGHT};
-    draw_glass_with_rule(canvas, panel, HEADER);
+    draw_glass_panel(canvas, panel, {.header = HEADER});
+    canvas.fill({panel.x + 6, panel.y + HEADER, panel.w - 11, 1}, WHITE);
     canvas.text(font, fmt::format("Friends ({}){}", entries_.size(), entries_.empty() ? "" : "    [F] Close"),
                 {inside.x, panel.y + 6}, TITLE);
     if (entries_.empty()) {
@@ -124,33 +121,6 @@ void FriendsUI::draw_list(Canvas& canvas) const {
         canvas.text(small, state, {row.right(), row.y + 2}, online ? Rgba(120, 255, 120) : Rgba(160, 160, 160),
                     Align::right);
     }
-}
-
-void FriendsUI::draw_request(Canvas& canvas) {
-    constexpr int HEAD = 26;
-    const Font& font = play_.type.menu;
-    const FriendRequest& request = play_.net.panels().friend_requests.front();
-    const std::string message = ellipsize(
-        font, "Friend request from " + (request.name.empty() ? request.from : request.name), canvas.size().w - 60);
-    const int width = std::max(WIDTH, font.width(message) + 40), middle = canvas.size().w / 2;
-    // A notice would hide who is asking.
-    Rect panel{middle - width / 2, play_.layout.below_notices(30), width, 140};
-    // So would the chat, which takes the presses on its place even while it is hidden. On a phone that place is here.
-    const Rect& chat = play_.layout.chat;
-    if (!panel.cut(chat).empty() && chat.bottom() + 6 + panel.h <= play_.layout.floor()) panel.y = chat.bottom() + 6;
-    draw_glass_with_rule(canvas, panel, HEAD);
-    canvas.text(font, message, {middle, panel.y + std::max(4, (HEAD - font.height()) / 2)}, WHITE, Align::centre);
-
-    answers_.clear();
-    const auto button = [&](bool answer, std::string_view label, int x, Rgb fill) {
-        const Rect place{x, panel.y + 92, 110, 30};
-        canvas.fill_round(place, fill, 6);
-        canvas.frame(place, {200, 200, 200}, 1, 6);
-        canvas.text_in(play_.type.menu_small, label, place, WHITE);
-        answers_.add(place, answer);
-    };
-    button(true, "Accept", middle - 120, {40, 140, 60});
-    button(false, "Decline", middle + 10, {140, 40, 40});
 }
 
 } // namespace qm

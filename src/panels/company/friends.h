@@ -3,8 +3,8 @@
 #include <string>
 #include <vector>
 
+#include "panels/company/request_box.h"
 #include "play/panel.h"
-#include "ui/click_areas.h"
 #include "ui/list_cursor.h"
 
 namespace qm {
@@ -31,6 +31,7 @@ public:
     bool handle(const Event& event, const Pointer& pointer) override;
     void update(Tick now) override;
     void draw(Canvas& canvas, const Pointer& pointer) override;
+    std::string page() const override;
     void back() override;
     void make_way() override { open_ = false; } // a request waits for the end of the fight
 
@@ -38,12 +39,11 @@ private:
     bool is_asked() const;
     void respond(bool accepted);
     void draw_list(Canvas& canvas) const;
-    void draw_request(Canvas& canvas);
 
     bool open_ = false;
     std::vector<FriendEntry> entries_;
     ListCursor cursor_;
-    ClickAreas<bool> answers_;
+    RequestBox request_;
 };
 
 } // namespace qm

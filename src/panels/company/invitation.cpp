@@ -4,40 +4,57 @@
 
 #include "net/network_client.h"
 #include "play/play.h"
-#include "ui/presses.h"
 
 namespace qm {
 namespace {
 
-std::string question_of(std::string_view inviter) {
-    return fmt::format("Party invite from {}. Press Y/Enter/Space to accept, N/ESC/Backspace to decline.", inviter);
-}
+constexpr std::string_view KEYS = "Press Y/Enter/Space to accept, N/ESC/Backspace to decline.";
 
 } // namespace
 
-void Invitation::update(Tick) {
-    if (auto told = std::exchange(play_.net.panels().invitation, std::nullopt)) {
-        inviter_ = *std::move(told);
-        play_.show_party_message(question_of(inviter_));
-    }
+const PartyInvitation* Invitation::current() const {
+    const std::vector<PartyInvitation>& open = play_.net.panels().invitations;
+    return open.empty() ? nullptr : &open.back();
 }
 
-// Without a `type` the inviter hears nothing.
-void Invitation::answer(std::string_view type) {
-    if (!type.empty()) {
-        play_.net.send({{"type", type}, {"from", play_.player().id}, {"to", inviter_}});
-        type == "party_invite_accept" ? play_.sound("menu_confirm") : play_.sound_of_closing();
-    }
-    // Its keys mean something else again.
-    if (play_.status().text == question_of(inviter_)) play_.show_party_message("");
-    inviter_.clear();
+Grip Invitation::grip() const {
+    const bool waits = play_.layout.modal || !play_.net.panels().friend_requests.empty();
+    return current() && !waits ? Grip::beside : Grip::closed;
 }
 
-bool Invitation::handle(const Event& event, const Pointer&) {
-    const Key key = answer_key(newly_pressed(event));
-    if (key == Key::none || key == Key::app_back) return false;
-    answer(confirms(key) ? "party_invite_accept" : cancels(key) ? "party_invite_decline" : "");
-    return confirms(key) || cancels(key);
+std::string Invitation::page() const { return current() ? current()->from : ""; }
+
+void Invitation::answer(bool accepted) {
+    play_.net.send({{"type", accepted ? "party_invite_accept" : "party_invite_decline"},
+                    {"from", play_.player().id},
+                    {"to", current()->from}});
+    play_.net.panels().invitations.pop_back();
+    box_.reset();
+    accepted ? play_.sound("menu_confirm") : play_.sound_of_closing();
+}
+
+bool Invitation::handle(const Event& event, const Pointer& pointer) {
+    const std::optional<bool> accepted = box_.handle(event, pointer);
+    if (accepted) answer(*accepted);
+    return accepted.has_value();
+}
+
+void Invitation::update(Tick now) {
+    std::vector<PartyInvitation>& open = play_.net.panels().invitations;
+    std::erase_if(open, [&](const PartyInvitation& one) {
+        if (play_.net.party().is_member(play_.net.roster().find(one.from))) return true; // by whatever way
+        if (now < one.until) return false;
+        play_.show_party_message(fmt::format("{}'s party invite has run out.", one.from));
+        return true;
+    });
+    if (!current()) return waiting_.clear();
+    const std::string question = fmt::format("Party invite from {}.", current()->from);
+    if (grip() != Grip::closed) {
+        waiting_.clear();
+        box_.lay_out(play_, question, play_.mobile ? "" : KEYS);
+    } else if (play_.layout.modal && std::exchange(waiting_, current()->from) != current()->from) {
+        play_.show_party_message(question + " You can answer when you are done here.");
+    }
 }
 
 } // namespace qm

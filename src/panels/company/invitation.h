@@ -2,26 +2,34 @@
 
 #include <string>
 
+#include "panels/company/request_box.h"
 #include "play/panel.h"
 
 namespace qm {
 
-// Somebody asks the player into his party. The status message says so, and the next key that is pressed answers: yes,
-// no, or by doing something else.
+struct PartyInvitation;
+
+// Somebody asks the player into his party. He may walk on meanwhile; a panel that has the keys to itself, a fight and a
+// request for his friendship come first. The question stays as long as the server would take the answer.
 class Invitation final : public Panel {
 public:
     explicit Invitation(Play& play) : Panel(play, "PARTY") {}
 
-    Grip grip() const override { return inviter_.empty() ? Grip::closed : Grip::beside; }
+    Grip grip() const override;
     bool handle(const Event& event, const Pointer& pointer) override;
     void update(Tick now) override;
-    void back() override { answer("party_invite_decline"); }
-    void make_way() override { answer({}); }
+    void draw(Canvas& canvas, const Pointer&) override { box_.draw(canvas, play_); }
+    std::string page() const override;
+    void back() override { answer(false); }
+    void make_way() override {} // it waits
 
 private:
-    void answer(std::string_view type);
+    // The newest one that is still open; nullptr when there is none.
+    const PartyInvitation* current() const;
+    void answer(bool accepted);
 
-    std::string inviter_;
+    RequestBox box_;
+    std::string waiting_; // whose invitation the player has been told about while it waited
 };
 
 } // namespace qm

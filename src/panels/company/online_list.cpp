@@ -49,6 +49,7 @@ bool OnlineList::handle(const Event& event, const Pointer&) {
 }
 
 void OnlineList::update(Tick now) {
+    play_.layout.online_list = {}; // until it is drawn
     if (open_ && now - asked_ >= ASKED_EVERY) refresh();
 }
 
@@ -63,10 +64,11 @@ void OnlineList::draw(Canvas& canvas, const Pointer&) {
     std::partial_sort(rows.begin(), rows.begin() + shown, rows.end(),
                       [](const Row& a, const Row& b) { return a.key < b.key; });
 
-    // It makes way for the notices, which would hide its first rows.
-    const int top = play_.layout.below_notices(20);
+    // It makes way for whatever would hide its first rows.
+    const int top = play_.layout.below_requests(20);
     const Rect panel{std::max(10, (canvas.size().w - WIDTH) / 2), top, WIDTH,
                      HEADER + 20 + shown * ROW_HEIGHT + (count > shown ? 20 : 0)};
+    play_.layout.online_list = panel;
     draw_glass_panel(canvas, panel, {.header = HEADER});
     canvas.fill({panel.x + 6, panel.y + HEADER, WIDTH - 12, 1}, WHITE);
     const Font& small = play_.type.text;

@@ -11,12 +11,12 @@
 namespace qm {
 
 struct PartyMenu::Offer {
-    std::string_view label, packet, done;
+    std::string_view label, packet, done; // of an invitation the server says what came
 };
 
 namespace {
 
-constexpr PartyMenu::Offer INVITE{"Invite to Party", "party_invite", "Invited {} to party."};
+constexpr PartyMenu::Offer INVITE{"Invite to Party", "party_invite", ""};
 constexpr PartyMenu::Offer KICK{"Kick from Party", "party_kick", "Kicked {} from party."};
 constexpr auto PAUSE = 300ms;
 
@@ -52,7 +52,7 @@ bool PartyMenu::handle(const Event& event, const Pointer& pointer) {
     if (!clicked && !confirms(newly_pressed(event))) return false;
     if (const PlayerPtr other = play_.net.roster().find(other_)) {
         play_.net.send({{"type", offer_->packet}, {"target", other_}});
-        play_.show_party_message(fmt::format(fmt::runtime(offer_->done), other->name));
+        if (!offer_->done.empty()) play_.show_party_message(fmt::format(fmt::runtime(offer_->done), other->name));
     }
     offer_ = nullptr;
     play_.sound("menu_confirm");

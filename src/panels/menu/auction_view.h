@@ -27,6 +27,8 @@ public:
     bool handle(const Event& event, const Pointer& pointer) override;
     // From a draft to the listings.
     bool back() override;
+    // A posted draft leaves the same key to the bids.
+    std::string page() const override { return draft_ ? "draft" : "bids"; }
     void update(Tick now, const Rect& room) override;
     void draw(Canvas& canvas, const Rect& room, const Pointer& pointer) override;
 

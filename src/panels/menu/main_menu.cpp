@@ -54,6 +54,12 @@ void MainMenu::close() {
     set_view(std::nullopt);
 }
 
+std::string MainMenu::page() const {
+    if (!shown_) return {};
+    const std::string entry(menu_entries()[*shown_].key), within = view().page();
+    return within.empty() ? entry : entry + "/" + within;
+}
+
 void MainMenu::back() {
     if (shown_ && view().back()) return;
     play_.sound("menu_cancel");

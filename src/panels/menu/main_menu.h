@@ -25,6 +25,7 @@ public:
     bool handle(const Event& event, const Pointer& pointer) override;
     void update(Tick now) override;
     void draw(Canvas& canvas, const Pointer& pointer) override;
+    std::string page() const override;
     void back() override;
     void make_way() override { close(); }
 

@@ -53,6 +53,9 @@ public:
     // Escape. False when there is nothing within the view to step out of, so that the view itself closes.
     virtual bool back() { return false; }
 
+    // As that of a Panel, within the view.
+    virtual std::string page() const { return {}; }
+
     // While it is open: in every frame, and before every event, which so finds the cursors on what exists.
     virtual void update(Tick, const Rect& /*room*/) {}
     // In every frame, open or not: for what the server answers late.

@@ -22,6 +22,8 @@ public:
     bool handle(const Event& event, const Pointer& pointer) override;
     void update(Tick now) override;
     void draw(Canvas& canvas, const Pointer& pointer) override;
+    // When a quest has left the list, the next one stands under the cursor.
+    std::string page() const override { return std::to_string(revision_); }
     void back() override;
 
 private:

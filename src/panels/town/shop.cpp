@@ -41,6 +41,12 @@ void Shop::enter(State state) {
     make_rows();
 }
 
+std::string Shop::page() const {
+    if (!shows_list()) return {};
+    const std::string list = state_ == State::buying ? "buying" : "selling";
+    return prompt_ ? list + "/" + prompt_->item_name() : list;
+}
+
 void Shop::back() {
     play_.sound_of_closing();
     if (prompt_) return prompt_.reset();

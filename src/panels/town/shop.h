@@ -25,6 +25,7 @@ public:
     bool handle(const Event& event, const Pointer& pointer) override;
     void update(Tick now) override;
     void draw(Canvas& canvas, const Pointer& pointer) override;
+    std::string page() const override;
     // From the prompt to the list, from there to the menu, from there out.
     void back() override;
 

@@ -102,10 +102,12 @@ void create_account(GameServer& server, SessionId id, const Registration& wish, 
         server.accounts.release(wish.name);
         Session* session = server.sessions.find(id);
         if (on_disk) {
-            const std::string as_class = wish.jobclass.empty() ? "" : fmt::format(" as {}", wish.jobclass);
-            log_line("[REGISTER] {} registered{} (login required).", wish.name, as_class);
+            const auto as_class = [&](fmt::format_string<const std::string&> words) {
+                return wish.jobclass.empty() ? "" : fmt::format(words, wish.jobclass);
+            };
+            log_line("[REGISTER] {} registered{} (login required).", wish.name, as_class(" as {}"));
             server.tell_community(BotPath::playertransition,
-                                  fmt::format("🟢 **{}** has registered{}.", wish.name, as_class));
+                                  fmt::format("🟢 **{}** has registered{}.", wish.name, as_class(" as **{}**")));
         }
         if (!session) return;
         if (on_disk) {
@@ -269,12 +271,13 @@ struct Attempt {
     // What guesses are counted by: nobody can keep a player from logging in elsewhere.
     std::string guesser() const { return ip + ' ' + name; }
 
-    void refuse(const std::string& reason) const {
+    void refuse(const std::string& reason, json::object details = {}) const {
         Session* session = server.sessions.find(id);
         if (!session) return;
         session->allowance.spend(COST_OF_A_REFUSAL);
         log_line("[LOGIN][REJECT] {} '{}': {}", session->peer, escape_control(name), reason);
-        answer(server, *session, "login_result", false, {{"reason", reason}});
+        details["reason"] = reason;
+        answer(server, *session, "login_result", false, std::move(details));
         server.release(*session);
     }
 
@@ -284,7 +287,8 @@ struct Attempt {
         if (check.renewed) server.accounts.put(name, std::move(*check.renewed));
         const std::string required = server.updates.current_version();
         if (version.empty() || version_older(version, required)) {
-            return refuse("Client out of date. Click Repatch and patch to version " + required + ".");
+            return refuse("Client out of date. Click Repatch and patch to version " + required + ".",
+                          {{"required_version", required}});
         }
         load();
     }

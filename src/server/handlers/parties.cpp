@@ -124,13 +124,18 @@ void handle_party_invite_accept(const Request& request) {
     const PlayerRecord* inviter = named_player(request, "to");
     if (!inviter) {
         log_line("[PARTY][ACCEPT][ERR] missing players invitee={} inviter={}", invitee, spelled(request, "to"));
-        return;
+        return request.reply(system_line(spelled(request, "to") + " is not online."));
     }
-    if (!is_invited_by(*inviter, request)) return;
+    if (server.parties.together(inviter->name(), invitee)) {
+        server.party_invitations.settle(inviter->name(), invitee);
+        return request.reply(system_line("You are already in " + inviter->name() + "'s party."));
+    }
+    if (!is_invited_by(*inviter, request)) {
+        return request.reply(system_line(inviter->name() + "'s party invite has run out."));
+    }
     server.party_invitations.settle(inviter->name(), invitee);
     if (request.player.flag("jailed")) return request.reply(system_line("You are jailed."));
     if (inviter->flag("jailed")) return request.reply(system_line(inviter->name() + " is jailed."));
-    if (server.parties.together(inviter->name(), invitee)) return;
     for (const std::string& name : {inviter->name(), invitee}) {
         if (server.fights.of(name)) return request.reply(system_line(name + " is in combat."));
     }

@@ -59,6 +59,32 @@ TEST_F(Chat, ALineOnTheMapIsAToastABubbleAndUnread) {
     EXPECT_TRUE(bob.shows(line));
 }
 
+TEST_F(Chat, HoweverSmallItIsTheNewestMessageIsSeenWithItsSender) {
+    const std::string line = "You can link this character to your account there.";
+    for (const bool smallest : {false, true}) {
+        ann.press(Key::end);
+        if (smallest) ann.drag(CORNER, CORNER - Point{300, 400});
+        hear(ann, line, "Bob");
+        ann.frame();
+        ann.photograph(smallest ? "chat_smallest" : "chat_first");
+        const Rect box = ann.play().layout.chat;
+        if (!smallest) {
+            EXPECT_EQ(box.size(), (Size{400, 260}));
+        }
+        EXPECT_GT(ann.place_of("Bob  ").value().y, box.y + 36) << "below the head";
+        EXPECT_LT(ann.place_of("there.").value().bottom(), ann.place_of(PLACEHOLDER).value().y);
+    }
+    EXPECT_LT(ann.play().layout.chat.h, 260);
+}
+
+TEST_F(Chat, ACommandWithoutItsWordsSaysHowItIsUsed) {
+    say(ann, "/w");
+    EXPECT_TRUE(ann.shows("Server: Usage: /whisper") || ann.shows("Usage: /whisper"));
+    ground.join("Bob");
+    say(ann, "/w Bob psst");
+    EXPECT_EQ(ann.sent("whisper").at(0).at("message"), "psst");
+}
+
 TEST_F(Chat, BackClosesAllThatIsOpenOneByOne) {
     enlarge(ann);
     hear(ann, "Anybody for the caves? :cool:");

@@ -52,6 +52,33 @@ TEST(Friends, AreMadeByKeyOrByClick) {
     ann.photograph("friends_list");
 }
 
+TEST(Friends, OneAnswerIsEnoughForTwoWhoHaveAskedEachOther) {
+    Playground ground;
+    Guest &ann = ground.join("Ann"), &bob = ground.join("Bob");
+    ask(ann, "Bob");
+    bob.sends({{"type", "friend_request"}, {"target", "Ann"}});
+    ASSERT_TRUE(ann.shows("Friend request from Bob") && bob.shows("Friend request from Ann"));
+    ann.click("Accept");
+    for (Guest* guest : {&ann, &bob}) {
+        EXPECT_FALSE(guest->shows("Friend request from"));
+        EXPECT_LE(guest->grip(), Grip::beside);
+    }
+}
+
+TEST(Friends, ASecondPressAnswersNoSecondPlayer) {
+    Playground ground;
+    Guest& ann = ground.join("Ann");
+    for (const char* name : {"Anna", "Ann-Marie"}) ann.hears({{"type", "friend_request"}, {"from", name}});
+    ann.press(Key::enter);
+    for (int i = 0; i < 5; ++i) {
+        ann.key_down(Key::enter);
+        ann.key_up(Key::enter);
+        ground.pass(40ms);
+    }
+    EXPECT_EQ(ann.sent("friend_accept").size(), 1u);
+    EXPECT_TRUE(ann.shows("Friend request from Ann-Marie"));
+}
+
 TEST(Friends, NoNoticeHidesWhoIsAsking) {
     Playground ground;
     Guest& ann = ground.join("Ann");

@@ -25,7 +25,7 @@ TEST_F(FaceToFace, InviteAcceptAndKick) {
     ann.press(Key::space);
     ann.photograph("party_menu");
     ann.click("Invite to Party");
-    EXPECT_TRUE(ann.shows("Invited Bob to party."));
+    EXPECT_TRUE(ann.shows("Invite sent to Bob."));
     EXPECT_TRUE(bob.shows("Party invite from Ann."));
     bob.photograph("invitation");
     bob.press(Key::enter);
@@ -52,29 +52,106 @@ TEST_F(FaceToFace, TheMenuHoldsThePlayerUntilTheOtherOneLeaves) {
     EXPECT_EQ(ann.grip(), Grip::fixture);
 }
 
-TEST_F(FaceToFace, TheNextNewKeyAnswersAnInvitation) {
-    const struct {
-        Key key;
-        std::size_t accepted, declined;
-    } CASES[] = {{Key('y'), 1, 0}, {Key('n'), 0, 1}, {Key::escape, 0, 1}, {Key::app_back, 0, 1}, {Key('m'), 0, 0}};
-    for (const auto& one : CASES) {
-        SCOPED_TRACE(key_name(one.key));
-        bob.key_down(Key('q'));
-        bob.frame();
-        bob.hears({{"type", "party_invite_request"}, {"from", "Ann"}});
-        bob.key_repeats(Key('q'));
-        bob.key_up(Key('q'));
-        bob.press(one.key);
-        EXPECT_THAT(bob.sent("party_invite_accept"), SizeIs(one.accepted));
-        EXPECT_THAT(bob.sent("party_invite_decline"), SizeIs(one.declined));
-        EXPECT_EQ(bob.grip(), Grip::fixture);
+TEST_F(FaceToFace, TheServersWordsAreAllThatTheInviterReads) {
+    for (const char* answer : {"Invite sent to Bob.", "Invite already sent to Bob. ("}) {
+        ann.press(Key::space);
+        ann.press(Key::enter);
+        EXPECT_TRUE(ann.shows(answer));
+        EXPECT_FALSE(ann.shows("Invited Bob"));
+    }
+}
+
+// Bob is invited, and the server is an hour away.
+class AnInvitation : public FaceToFace {
+protected:
+    AnInvitation() {
+        bob.delay = 1h;
+        invite("Ann");
+    }
+    void invite(const char* inviter) {
+        bob.hears({{"type", "party_invite_request"}, {"from", inviter}, {"expires_in", 30}});
+    }
+    using Answers = std::pair<std::size_t, std::size_t>; // yes and no
+    Answers answers() { return {bob.sent("party_invite_accept").size(), bob.sent("party_invite_decline").size()}; }
+};
+
+TEST_F(AnInvitation, IsAnsweredByItsKeysAndButtonsAndByNothingElse) {
+    constexpr Answers YES{1, 0}, NO{0, 1}, NOTHING{0, 0};
+    const std::pair<Key, Answers> KEYS[] = {
+        {Key('y'), YES},      {Key::enter, YES},   {Key::space, YES},   {Key('n'), NO},      {Key::escape, NO},
+        {Key::backspace, NO}, {Key::app_back, NO}, {Key('m'), NOTHING}, {Key('q'), NOTHING}, {Key::left, NOTHING}};
+    for (const auto& [key, answer] : KEYS) {
+        SCOPED_TRACE(key_name(key));
+        invite("Ann");
+        bob.press(key);
+        EXPECT_EQ(answers(), answer);
+        EXPECT_EQ(bob.shows("Party invite from Ann."), answer == NOTHING);
         EXPECT_FALSE(bob.shows("LOGOUT"));
     }
-    EXPECT_TRUE(bob.shows("Mini-map OFF"));
+    EXPECT_FALSE(bob.sent("move").empty()) << "he walks on";
+    bob.click("Decline");
+    EXPECT_EQ(answers(), NO);
+    invite("Ann");
+    bob.click("Accept");
+    EXPECT_EQ(answers(), YES);
 
     bob.hears({{"type", "party_invite_request"}});
     EXPECT_EQ(bob.grip(), Grip::fixture);
     EXPECT_EQ(ground.logged("from nobody"), 1);
+}
+
+TEST_F(AnInvitation, StaysAsLongAsItCanBeAccepted) {
+    ground.pass(20s);
+    invite("Cyd");
+    EXPECT_TRUE(bob.shows("Party invite from Cyd."));
+    bob.press(Key('n'));
+    EXPECT_TRUE(bob.shows("Party invite from Ann.")) << "nobody has answered her";
+    ground.pass(8s);
+    EXPECT_TRUE(bob.shows("Party invite from Ann."));
+    ground.pass(3s);
+    EXPECT_FALSE(bob.shows("Accept"));
+    EXPECT_TRUE(bob.shows("Ann's party invite has run out."));
+}
+
+TEST_F(AnInvitation, WaitsBehindWhateverHasTheKeys) {
+    bob.press(Key('x'));
+    EXPECT_FALSE(bob.shows("Accept"));
+    invite("Cyd");
+    bob.frame();
+    EXPECT_TRUE(bob.shows("Party invite from Cyd. You can answer when you are done here."));
+    bob.photograph("invitation_behind_the_menu");
+    bob.press(Key::enter); // the status
+    for (int i = 0; i < 2; ++i) bob.press(Key::escape);
+    EXPECT_EQ(answers(), Answers());
+    EXPECT_TRUE(bob.shows("Accept") && bob.shows("Party invite from Cyd."));
+
+    bob.hears({{"type", "friend_request"}, {"from", "Dot"}});
+    bob.press(Key::enter);
+    EXPECT_EQ(answers(), Answers()) << "the question that holds him comes first";
+    EXPECT_THAT(bob.sent("friend_accept"), SizeIs(1));
+    EXPECT_TRUE(bob.shows("Party invite from Cyd."));
+}
+
+TEST_F(AnInvitation, WhatWasMeantForTheMapAnswersNothing) {
+    bob.press(Key('n'));
+    answers();
+    bob.go_to("wendlemoor", {13, 6}, Direction::left);
+    invite("Ann");
+    bob.key_down(Key::space); // he wants to speak to her
+    bob.key_up(Key::space);
+    bob.frame();
+    EXPECT_EQ(answers(), Answers());
+    EXPECT_TRUE(bob.shows("Invite to Party"));
+}
+
+TEST_F(FaceToFace, WhoeverAcceptsTooLateReadsSo) {
+    ann.sends({{"type", "party_invite"}, {"target", "Bob"}});
+    bob.delay = 1s;
+    ground.pass(29'500ms);
+    bob.press(Key('y'));
+    ground.pass(3s);
+    EXPECT_TRUE(bob.shows("Ann's party invite has run out."));
+    EXPECT_THAT(bob.net().party().members(), SizeIs(1));
 }
 
 } // namespace

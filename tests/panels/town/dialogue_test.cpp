@@ -20,6 +20,7 @@ TEST_F(DialogueTest, ALineHoldsThePlayerUntilItIsReadOrDismissed) {
     ann.photograph("dialogue");
     ann.press(Key('e'));
     EXPECT_TRUE(ann.shows("For 25 gil"));
+    ann.take_in();
 
     ann.key_down(Key::down);
     ann.frame();

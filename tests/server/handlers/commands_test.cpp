@@ -97,6 +97,8 @@ TEST_F(Commands, APlayerChoosesColoursAndAura) {
 
 TEST_F(Commands, TheMutedCannotTalkThroughThem) {
     play(ann, {{"/whisper moe", "Usage: /whisper <player> <message>"},
+               {"/w", "Usage: /whisper <player> <message>"},
+               {"/upload_sprite", "Usage: /upload_sprite <path_to_png>"},
                {"/friend moe", "Friend request sent to Moe."},
                {"/emote waves   twice", "-waves twice-"}});
     moe.says({{"type", "friend_accept"}, {"from", "Ann"}});

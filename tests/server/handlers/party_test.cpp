@@ -69,6 +69,23 @@ TEST(Party, ALeaderWhoJoinsAnotherPartyHandsHisOwnOn) {
     EXPECT_EQ(believed_party(ann), "Ann ");
 }
 
+TEST(Party, WhoeverAcceptsInVainReadsWhy) {
+    Table table;
+    Seat &ann = table.join("Ann"), &bob = table.join("Bob");
+    const auto accept = [&](const char* inviter) {
+        bob.clear();
+        bob.says({{"type", "party_invite_accept"}, {"to", inviter}});
+        return lines(bob);
+    };
+    EXPECT_THAT(accept("Ann"), testing::ElementsAre("Ann's party invite has run out."));
+    EXPECT_THAT(accept("Cid"), testing::ElementsAre("Cid is not online."));
+    ann.says({{"type", "party_invite"}, {"target", "Bob"}});
+    table.pass(31s);
+    EXPECT_THAT(accept("Ann"), testing::ElementsAre("Ann's party invite has run out."));
+    invite(ann, bob);
+    EXPECT_THAT(accept("Ann"), testing::ElementsAre("You are already in Ann's party."));
+}
+
 TEST(Party, EveryWayOutReachesEverybody) {
     struct Case {
         const char *who, *type, *target;

@@ -102,6 +102,14 @@ TEST(BotBridge, TellsWhatIsPublicInOrder) {
                             "/bot/playertransition 🟢 **Ann** has logged out of the game."));
 }
 
+TEST(BotBridge, NamesTheClassOfANewPlayer) {
+    Bot bot(Bot::Manner::sound);
+    Table table({.bot_bridge_url = bot.url});
+    table.connect().says({{"type", "register"}, {"username", "Eve"}, {"password", "secret"}, {"jobclass", "mage"}});
+    EXPECT_THAT(bot.posts_up_to("registered"),
+                testing::Contains("/bot/playertransition 🟢 **Eve** has registered as **Mage**."));
+}
+
 TEST(BotBridge, KeepsTheNewestWhileTheBotHangs) {
     Bot bot(Bot::Manner::silent);
     BotBridge bridge(bot.url);

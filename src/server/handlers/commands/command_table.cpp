@@ -39,7 +39,7 @@ constexpr std::array COMMANDS{
     Row{"upload_sprite",   "",              0, ANY, ALL,   nullptr,            " <path_to_png>"},
     Row{"chattextcolor",   "textcolor",     0, ANY, ALL,   run_text_color,     " <r> <g> <b> | #RRGGBB | default"},
     Row{"chatbubblecolor", "bubblecolor",   0, ANY, ALL,   run_bubble_color,   " <r> <g> <b> | #RRGGBB | default"},
-    Row{"whisper",         "",              0, ANY, ALL,   run_whisper,        " <player> <message>"},
+    Row{"whisper",         "w",             0, ANY, ALL,   run_whisper,        " <player> <message>"},
     Row{"emote",           "",              0, ANY, ALL,   run_emote,          " <message>"},
     Row{"aura",            "",              0, ANY, ALL,   run_aura,           " [on|off] [yellow|blue|red|white]"},
 
@@ -113,6 +113,7 @@ void handle_command(const Request& request) {
     const Row* row = find_row(name);
     const bool fits = row && row->run && command.words.size() >= row->least && command.words.size() <= row->most;
     if (fits && row->who == ALL) return row->run(command);
+    if (row && row->who == ALL) return command.say(fmt::format("Usage: /{}{}", row->name, *row->help));
 
     if (!request.server.staff.is_staff(request.session.player)) return command.say("Permission denied.");
     if (name.empty()) return;

@@ -1,0 +1,60 @@
+#include "panels/company/request_box.h"
+
+#include "play/play.h"
+#include "ui/glass.h"
+#include "ui/presses.h"
+
+namespace qm {
+namespace {
+
+constexpr int HEADER = 26, HEIGHT = 140, LEAST_WIDTH = 320, MARGIN = 14;
+
+} // namespace
+
+std::optional<bool> RequestBox::handle(const Event& event, const Pointer& pointer) const {
+    if (is_left_press(event)) return answers_.at(pointer.at, pointer.viewport);
+    const Key key = answer_key(newly_pressed(event));
+    if (confirms(key) || cancels(key)) return confirms(key);
+    return std::nullopt;
+}
+
+void RequestBox::lay_out(Play& play, std::string_view question, std::string_view hint) {
+    Layout& around = play.layout;
+    const Font& font = play.type.menu;
+    question_ = ellipsize(font, question, around.screen.w - 60);
+    const int width = std::max(LEAST_WIDTH, font.width(question_) + 40);
+    hint_ = wrap_words(play.type.menu_small, hint, width - 2 * MARGIN);
+
+    // A notice would hide who is asking.
+    panel_ = {(around.screen.w - width) / 2, around.below_notices(30), width, HEIGHT};
+    // So would the chat, which takes the presses on its place even while it is hidden. On a phone that place is here.
+    const Rect& chat = around.chat;
+    if (!panel_.cut(chat).empty() && chat.bottom() + 6 + panel_.h <= around.floor()) panel_.y = chat.bottom() + 6;
+    around.request_bottom = panel_.bottom();
+}
+
+void RequestBox::draw(Canvas& canvas, const Play& play) {
+    const Font &font = play.type.menu, &small = play.type.menu_small;
+    const int middle = panel_.centre().x;
+    draw_glass_panel(canvas, panel_, {.header = HEADER});
+    canvas.fill({panel_.x + 6, panel_.y + HEADER, panel_.w - 11, 1}, WHITE);
+    canvas.text(font, question_, {middle, panel_.y + std::max(4, (HEADER - font.height()) / 2)}, WHITE, Align::centre);
+    int y = panel_.y + HEADER + 10;
+    for (const std::string& line : hint_) {
+        canvas.text(small, line, {middle, y}, menu::MUTED, Align::centre);
+        y += small.line_step() + 2;
+    }
+
+    answers_.clear();
+    const auto button = [&](bool answer, std::string_view label, int x, Rgb fill) {
+        const Rect place{x, panel_.y + 92, 110, 30};
+        canvas.fill_round(place, fill, 6);
+        canvas.frame(place, {200, 200, 200}, 1, 6);
+        canvas.text_in(small, label, place, WHITE);
+        answers_.add(place, answer);
+    };
+    button(true, "Accept", middle - 120, {40, 140, 60});
+    button(false, "Decline", middle + 10, {140, 40, 40});
+}
+
+} // namespace qm

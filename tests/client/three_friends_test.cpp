@@ -1,0 +1,121 @@
+// An evening in company: whole clients on slow lines, each played with what its player has in his hands. Everybody does
+// only what he reads on his screen.
+#include <gmock/gmock.h>
+
+#include "app/client_context.h"
+#include "client/phone_controls.h"
+#include "net/network_client.h"
+#include "tools/devices.h"
+
+namespace qm {
+namespace {
+
+using testing::SizeIs;
+
+class ThreeFriends : public testing::Test {
+protected:
+    ThreeFriends() {
+        for (Guest* guest : everybody) guest->delay = 150ms;
+    }
+    Guest& join_on_a_phone() {
+        ground.use_phones({2400, 1080});
+        Guest& guest = ground.join("Pia");
+        ground.use_phones({});
+        return guest;
+    }
+
+    // Devices go through SDL, which only one client of a process can listen to. So her fingers come as events.
+    void tap(Point at) {
+        pia.take_in();
+        const Point window = pia.context().window.viewport().to_window({at.x, at.y, 1, 1}).centre();
+        for (const auto kind : {Event::Kind::finger_down, Event::Kind::finger_up}) {
+            pia.give({.kind = kind, .at = window, .device = 1});
+            pia.frame();
+        }
+    }
+    void tap(std::string_view text) { tap(pia.place_of(text).value().centre()); }
+
+    // Within a few seconds, as slow lines need them.
+    bool reads(Guest& guest, std::string_view text) {
+        for (int looks = 0; looks < 20 && !guest.shows(text); ++looks) ground.pass(100ms);
+        return guest.shows(text);
+    }
+    std::size_t party_of(Guest& guest) { return guest.net().party().members().size(); }
+
+    // Ann comes from the left.
+    void walk_up_to(Guest& other) {
+        const Tile goal = tile_of(other.me());
+        ann.go_to(other.me().map, {goal.x - 3, goal.y}, Direction::right);
+        for (int step = 0; step < 2; ++step) {
+            ann.press(Key::right);
+            ground.pass(800ms);
+        }
+        ASSERT_EQ(tile_of(ann.me()), (Tile{goal.x - 1, goal.y}));
+    }
+
+    Playground ground;
+    Guest &ann = ground.join("Ann"), &ben = ground.join("Ben"), &pia = join_on_a_phone();
+    Guest* const everybody[3] = {&ann, &ben, &pia};
+    Controller pad{ben};
+};
+
+TEST_F(ThreeFriends, FindEachOtherWhileOneShopsAndFightTogether) {
+    ben.go_to("wendlemoor", {13, 15});
+    pia.talk_to("Corl");
+    ASSERT_TRUE(reads(pia, "What would you like to do?"));
+
+    ann.press(Key('o'));
+    for (const char* name : {"Ben", "Pia"}) ASSERT_TRUE(reads(ann, name));
+    ann.press(Key('o'));
+    walk_up_to(ben);
+    ann.press(Key::space);
+    ASSERT_TRUE(ann.shows("Invite to Party"));
+    ann.press(Key::space);
+    EXPECT_TRUE(reads(ann, "Invite sent to Ben."));
+    ASSERT_TRUE(reads(ben, "Party invite from Ann."));
+    ASSERT_TRUE(ben.shows("Accept"));
+    pad.press(Controller::a);
+    EXPECT_TRUE(reads(ben, "You have joined Ann's party."));
+    EXPECT_TRUE(reads(ann, "Ben has joined your party."));
+
+    // Pia is asked while she shops. Her buttons go on meaning what the shop says.
+    walk_up_to(pia);
+    ann.press(Key::space);
+    ASSERT_TRUE(ann.shows("Invite to Party"));
+    ann.press(Key::enter);
+    ASSERT_TRUE(reads(pia, "Party invite from Ann. You can answer when you are done here."));
+    const std::int64_t gold = pia.me().gold;
+    tap(place_of(pia, TouchButton::interact)); // "Buy"
+    EXPECT_TRUE(pia.shows("Buying"));
+    tap(place_of(pia, TouchButton::interact));
+    EXPECT_LT(pia.me().gold, gold);
+    EXPECT_EQ(party_of(pia), 1u);
+    for (int i = 0; i < 2; ++i) tap(place_of(pia, TouchButton::menu));
+    ASSERT_TRUE(reads(pia, "Party invite from Ann."));
+    pia.photograph("invited_on_a_phone");
+    tap("Accept");
+    EXPECT_TRUE(reads(pia, "You have joined Ann's party."));
+    ground.pass(500ms);
+    for (Guest* guest : everybody) ASSERT_EQ(party_of(*guest), 3u);
+
+    ASSERT_TRUE(ann.net().start_encounter({Monster("Slime", 40, 0, 1, 1), Monster("Slime", 40, 0, 1, 1)}, {}));
+    ground.pass(2s);
+    for (Guest* guest : everybody) ASSERT_TRUE(guest->sees_fight());
+    const auto fights = [](Guest* guest) { return guest->sees_fight(); };
+    for (int rounds = 0; std::ranges::any_of(everybody, fights); ++rounds) {
+        ASSERT_LT(rounds, 300);
+        if (ann.sees_fight()) ann.press(Key::enter);
+        if (ben.sees_fight()) pad.press(Controller::a);
+        if (pia.sees_fight()) tap(place_of(pia, TouchButton::interact));
+        ground.pass(400ms);
+    }
+    ground.pass(1s);
+    for (Guest* guest : everybody) {
+        EXPECT_NE(guest->me().monster_kills, Tally());
+        EXPECT_EQ(party_of(*guest), 3u);
+        EXPECT_LE(guest->grip(), Grip::fixture);
+    }
+}
+
+} // namespace
+} // namespace qm
