@@ -1,7 +1,8 @@
 #!/usr/bin/env bash
 # make_certificate.sh FOLDER [NAME-OR-ADDRESS...]: server.crt and server.key in FOLDER, good for ten years, for this
 # machine's own names and the given ones. Only its owner can read the key. A certificate that is good for them all
-# stays; one that is not is replaced, and its names are kept.
+# stays; one that is not is replaced, and its names are kept. The first one signs all later ones and stands behind them
+# in server.crt, so whoever was given any of them trusts each other one.
 set -euo pipefail
 
 folder=${1:?usage: make_certificate.sh FOLDER [NAME-OR-ADDRESS...]}
@@ -33,7 +34,7 @@ names=DNS:localhost,IP:127.0.0.1,IP:::1
 if is_there; then
     [ ${#missing[@]} -gt 0 ] || exit 0
     names=$(openssl x509 -in "$folder/server.crt" -noout -ext subjectAltName | sed '1d; s/ Address//g; s/ //g')
-    echo "The certificate is made anew for more names. Players who have the old one need the new one."
+    echo "The server's certificate is good for more names now. Players keep the game that they have."
 fi
 for name in "${missing[@]}"; do names+=${names:+,}$name; done
 
@@ -42,10 +43,21 @@ umask 077
 draft=$(mktemp -d "$folder/.new.XXXXXX")
 trap 'rm -rf "$draft"' EXIT
 
+if is_there && [ ! -f "$folder/first.key" ]; then
+    cp "$folder/server.crt" "$folder/first.crt"
+    cp "$folder/server.key" "$folder/first.key"
+fi
+signer=() name=localhost
+if [ -f "$folder/first.key" ]; then
+    # Whose name is the signer's own would count as signed by himself.
+    signer=(-CA "$folder/first.crt" -CAkey "$folder/first.key") name="localhost, later"
+fi
+
 # A curve key: the server signs with it at every login, and many come back at once after a restart.
-openssl req -x509 -newkey ec -pkeyopt ec_paramgen_curve:prime256v1 -nodes -days 3650 -subj /CN=localhost \
-    -addext "subjectAltName=$names" \
+openssl req -x509 -newkey ec -pkeyopt ec_paramgen_curve:prime256v1 -nodes -days 3650 -subj "/CN=$name" \
+    -addext "subjectAltName=$names" "${signer[@]}" \
     -keyout "$draft/server.key" -out "$draft/server.crt" 2>"$draft/log" || { cat "$draft/log" >&2; exit 1; }
+[ ${#signer[@]} = 0 ] || cat "$folder/first.crt" >>"$draft/server.crt"
 chmod 644 "$draft/server.crt"
 mv "$draft/server.key" "$folder/server.key"
 mv "$draft/server.crt" "$folder/server.crt"

@@ -4,9 +4,13 @@
 set -euo pipefail
 cd "$(dirname "${BASH_SOURCE[0]}")/.."
 
+# So that A-Z is what it says: in Turkish it has no I.
+[ -z "${LC_ALL:-}" ] || export LANG=$LC_ALL
+unset LC_ALL
+export LC_COLLATE=C
+
 BUILD=build
 LOGS=run/logs
-mkdir -p "$LOGS"
 
 say() { printf '%s\n' "$*"; }
 
@@ -22,6 +26,10 @@ fail() {
 # Something outside this machine could not be had, which is no fault of the checkout.
 NOT_TO_BE_HAD=69
 fail_to_fetch() { fail "$1 could not be fetched" "$2" $NOT_TO_BE_HAD; }
+
+{ mkdir -p "$LOGS" && [ -w . ] && [ -w "$LOGS" ] && { [ ! -e "$BUILD" ] || [ -w "$BUILD" ]; }; } 2>/dev/null ||
+    fail "some files in $PWD belong to somebody else, maybe since a start with sudo. This gives them back:
+    sudo chown -R $(id -un) '$PWD'"
 
 # What has to be installed, for which purpose.
 BUILD_PACKAGES=(g++ cmake ninja-build openssl pkg-config
@@ -42,7 +50,11 @@ install_packages() {
     command -v apt-get >/dev/null || fail "these Debian packages are missing, and apt-get is not here: ${missing[*]}"
     say "Installing ${#missing[@]} packages: ${missing[*]}"
     local as_root=()
-    [ "$(id -u)" = 0 ] || as_root=(sudo)
+    if [ "$(id -u)" != 0 ]; then
+        as_root=(sudo)
+        sudo apt-get --version >"$log" 2>&1 || fail "only an administrator can install packages. As root, type:
+    apt-get update && apt-get install --no-install-recommends ${missing[*]}"
+    fi
     "${as_root[@]}" apt-get update >"$log" 2>&1 || fail_to_fetch "the list of packages" "$log"
     "${as_root[@]}" env DEBIAN_FRONTEND=noninteractive apt-get install -y --no-install-recommends "${missing[@]}" \
         >>"$log" 2>&1 && return 0
@@ -54,6 +66,10 @@ install_packages() {
 build() {
     local preset=$1 folder=$2 log=$LOGS/build-$1.log started=$SECONDS
     shift 2
+    # A build knows its folder by its whole path: elsewhere it would fail, or build what lies in the old one.
+    local place
+    place=$(sed -n 's/^CMAKE_HOME_DIRECTORY:INTERNAL=//p' "$folder/CMakeCache.txt" 2>/dev/null) || true
+    [ -z "$place" ] || [ "$place" -ef . ] || rm -rf "$folder"
     [ -f "$folder/build.ninja" ] || cmake --preset "$preset" >"$log" 2>&1 || fail "the build could not be prepared" "$log"
     : >"$log"
     ninja -C "$folder" "$@" >>"$log" 2>&1 &
@@ -93,6 +109,7 @@ make_data() {
 make_certificate() {
     local log=$LOGS/certificate.log
     tools/make_certificate.sh certs "$@" 2>"$log" || fail "the certificate could not be made" "$log"
+    [ ! -s "$log" ] || say "$(cat "$log")"
 }
 
 # certificates_of FILE: what others may get of it. A host's own file may also hold his key.
@@ -113,6 +130,31 @@ SERVER_SETTINGS=${QM_ENV_FILE:-server.env}
 
 # Whether something listens on this machine: answers PORT
 answers() { (exec 3<>"/dev/tcp/127.0.0.1/$1") 2>/dev/null; }
+
+# port_of FILE: on which a server with these settings listens.
+port_of() {
+    local port
+    port=$(setting QM_LISTEN_PORT "$1")
+    port=${port:-5000}
+    [[ $port =~ ^[1-9][0-9]{0,4}$ ]] || fail "QM_LISTEN_PORT is \"$port\", which is no port"
+    say "$port"
+}
+
+# Reads a server's log, gives each line its time, shows it, and keeps two weeks of it in run/logs, a file a day.
+keep_log() {
+    trap '' INT TERM HUP # the last words come after these
+    local line now day=
+    while IFS= read -r line; do
+        printf -v now '%(%F %T)T' -1
+        if [ "${now% *}" != "$day" ]; then
+            day=${now% *}
+            exec 4>>"$LOGS/server-$day.log"
+            find "$LOGS" -name 'server-*.log' -mtime +14 -delete
+        fi
+        printf '%s %s\n' "$now" "$line" >&4
+        printf '%s %s\n' "$now" "$line" 2>/dev/null
+    done
+}
 
 # Accounts and characters live in run/server, unless the settings say otherwise.
 choose_player_folder() {

@@ -20,12 +20,24 @@ void ask_for_fingers() {
     SDL_SetHint(SDL_HINT_ANDROID_BLOCK_ON_PAUSE, "0"); // the line is kept alive in the background
 }
 
+// The size at which the whole window is seen on a small screen. Empty where the picture has room as it is.
+Size size_with_room(Size logical) {
+    constexpr int TITLE = 40;
+    SDL_Rect room{};
+    if (SDL_GetDisplayUsableBounds(0, &room) != 0 || room.w <= 0 || room.h <= TITLE) return {};
+    const double scale = std::min(double(room.w) / logical.w, double(room.h - TITLE) / logical.h);
+    return scale < 1 ? Size{int(logical.w * scale), int(logical.h * scale)} : Size{};
+}
+
 } // namespace
 
 Window::Window(WindowOptions options) : options_(std::move(options)) {
     if (options_.fingers) ask_for_fingers();
     SDL_SetHint("SDL_QUIT_ON_LAST_WINDOW_CLOSE", "0"); // so that it can be told from a signal
     if (SDL_InitSubSystem(SDL_INIT_VIDEO) != 0) throw DisplayError(SDL_GetError());
+    if (options_.window.empty() && !options_.hidden && !options_.fingers) {
+        options_.window = size_with_room(options_.logical);
+    }
     if (options_.opengl) {
         opengl_ = guarded("[GL][WARN]", [this] { display_ = open_gl_display(options_); });
     } else {

@@ -56,6 +56,7 @@ private:
     void wish(FormWish wish);
     void draw_logo(Canvas& canvas, Point middle);
     std::string words() const;
+    std::string why_missing(std::string what) const;
     void draw_message(Canvas& canvas, const std::vector<std::string>& lines, const FormLayout& form);
     void draw_corners(Canvas& canvas, const Pointer& pointer);
 

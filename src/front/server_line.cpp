@@ -25,6 +25,7 @@ void ServerLine::connect(std::string_view why) {
                    [attempt = attempt_, again, why](std::exception_ptr failure, RequestResult result) {
                        attempt->running = false;
                        attempt->failed = failure || !result.ok();
+                       attempt->trouble = attempt->failed ? result.reason : "";
                        attempt->over.cancel();
                        if (!again) return;
                        if (!attempt->failed) return log_line("[LOGIN] [NET] reconnect OK ({})", why);

@@ -19,12 +19,15 @@ public:
     asio::awaitable<bool> ready();
     // The server can't be reached, or hasn't been for long enough that the player should know.
     bool is_missing(Tick now) const;
+    // Why the last attempt failed, as a sentence; empty when none has.
+    const std::string& trouble() const { return attempt_->trouble; }
 
 private:
     // What the connecting task tells. It may end after the line did.
     struct Attempt {
         explicit Attempt(asio::io_context& io) : over(io, asio::steady_timer::time_point::max()) {}
         bool running = false, failed = false;
+        std::string trouble;
         asio::steady_timer over;
     };
     struct Question {

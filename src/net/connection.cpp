@@ -47,6 +47,16 @@ std::shared_ptr<ssl::context> make_context(const NetworkSettings& settings) {
     return context;
 }
 
+// For a player who waits at the login form.
+std::string in_words(const Error& error, const HostAddress& address) {
+    if (error == asio::error::host_not_found || error == asio::error::host_not_found_try_again ||
+        error == asio::error::no_data) {
+        return fmt::format("Nobody knows the name {}.", address.host);
+    }
+    if (error == asio::error::connection_refused) return "No server runs there, or its port isn't let through.";
+    return error.message();
+}
+
 std::string explain_distrust(const HostAddress& address, std::string_view fault, const NetworkSettings& settings) {
     std::error_code ignored;
     const bool from_file = fs::is_regular_file(settings.authority, ignored);
@@ -114,8 +124,9 @@ asio::awaitable<std::string> Connection::Line::connect(HostAddress address, cons
         Error ignored;
         line->socket.close(ignored);
     });
-    const auto explain = [this](const Error& error) {
-        return timed_out ? std::string("no answer in time") : error.message();
+    const auto explain = [&](const Error& error) {
+        if (!distrust.empty()) return std::string("Its certificate isn't the one that this game knows.");
+        return timed_out ? std::string("It doesn't answer.") : in_words(error, address);
     };
 
     tcp::resolver resolver(socket.get_executor());

@@ -125,7 +125,7 @@ asio::awaitable<RequestResult> NetworkClient::connect() {
     }
     const std::string fault = co_await connection_.open(settings_);
     connecting_ = false;
-    if (!fault.empty()) co_return failed(Kind::no_connection, "The server can't be reached: " + fault);
+    if (!fault.empty()) co_return failed(Kind::no_connection, fault);
     picture_.start_anew();
     last_report_.reset();
     log_line("[NET] connected to {}:{}", host().host, host().port);

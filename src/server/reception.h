@@ -57,6 +57,7 @@ private:
     GameServer& server_;
     std::list<Handshake> in_handshake_; // the oldest first
     Tick started_, next_second_{}, next_five_seconds_{}, next_figures_{};
+    std::uint64_t moves_told_ = 0; // in the last line of figures
 };
 
 } // namespace qm

@@ -203,6 +203,7 @@ TEST_F(ClientTest, TheFormSaysWhenOneCanLogInAgain) {
     server_.end(SIGTERM);
     ASSERT_TRUE(comes_out());
     EXPECT_TRUE(client_->frames_until([&] { return client_->shows("Connection to the server was lost."); }));
+    EXPECT_TRUE(client_->frames_until([&] { return client_->shows("No server runs there"); }));
     server_.start();
     EXPECT_TRUE(client_->frames_until([&] { return client_->shows("You can log in again."); }));
     EXPECT_FALSE(client_->shows("Connection to the server was lost."));

@@ -20,6 +20,8 @@ struct Overloaded : Handlers... {
 template <class... Handlers>
 Overloaded(Handlers...) -> Overloaded<Handlers...>;
 
+constexpr std::string_view FIRST_SELDOM_CHANGED = "QM_LISTEN_HOST";
+
 std::string printed(const SettingInfo& setting) {
     if (!setting.standard.empty()) return {};
     const ServerSettings standard;
@@ -32,73 +34,117 @@ std::string printed(const SettingInfo& setting) {
                       setting.field);
 }
 
+// Other programs' settings may stand there too.
+void warn_of_unknown(std::string_view name, const fs::path& file) {
+    const bool is_meant_for_us = name.starts_with("QM_") || name.starts_with("PREMIUM_");
+    if (!is_meant_for_us || std::ranges::find(setting_table(), name, &SettingInfo::name) != setting_table().end()) return;
+    log_line("[ENV][WARN] {} in {} is no setting of the server; server.env.example names them all.", name, file.string());
+}
+
+// What can be read doesn't depend on the fallback.
+bool is_readable(const SettingInfo& setting) {
+    const std::string name(setting.name);
+    return std::visit(Overloaded{
+                          [&](bool ServerSettings::*) {
+                              return flag_setting(name.c_str(), false) == flag_setting(name.c_str(), true);
+                          },
+                          [&](std::int64_t ServerSettings::*) {
+                              return int_setting(name.c_str(), 0) == int_setting(name.c_str(), 1);
+                          },
+                          [&](double ServerSettings::*) {
+                              return real_setting(name.c_str(), 0, 0) == real_setting(name.c_str(), 1, 0);
+                          },
+                          [](std::string ServerSettings::*) { return true; },
+                      },
+                      setting.field);
+}
+
+std::string what_counts(const SettingInfo& setting) {
+    if (std::holds_alternative<bool ServerSettings::*>(setting.field)) return "0";
+    return setting.standard.empty() ? printed(setting) : std::string(setting.standard);
+}
+
 } // namespace
 
 const std::vector<SettingInfo>& setting_table() {
     using S = ServerSettings;
     static const std::vector<SettingInfo> table{
-        {"QM_LISTEN_HOST", &S::host, "Address to listen on."},
-        {"QM_LISTEN_PORT", &S::port, "TCP port to listen on; 0 takes any free one.", 0},
+        // What a host may want.
+        {"QM_LISTEN_PORT", &S::port, "TCP port to listen on, which a router has to pass on; 0 takes any free one.", 0},
+        {"QM_GM_IDS", &S::gm_ids, "Game masters: user names with commas. Register a name first, then list it."},
+        {"QM_MOD_IDS", &S::mod_ids, "Moderators, likewise."},
+        {"PREMIUM_EXP_MULTIPLIER", &S::premium_exp_multiplier,
+         "Factor on everybody's experience from victories and quests; at least 1.", 1},
+        {"PREMIUM_DROP_MULTIPLIER", &S::premium_drop_multiplier,
+         "Factor on everybody's chance to keep an item that a monster drops; at least 1.", 1},
+        {"QM_BOT_BRIDGE_URL", &S::bot_bridge_url,
+         "Where the community's chat bot listens, such as http://127.0.0.1:8080/; without it nothing is posted."},
         {"QM_DATA_DIR",
          &S::data_dir,
          "Folder of the accounts and characters; keep copies of it.",
          {},
          "run/server when ./serve or ./play starts it, else the server's folder or the one it is started in"},
+
+        // What seldom needs a change.
+        {FIRST_SELDOM_CHANGED, &S::host,
+         "Address to listen on. 127.0.0.1 lets in nobody from another machine, and :: takes both kinds of addresses."},
         {"QM_TLS_REQUIRED", &S::tls_required,
          "Refuse to start without a certificate. With 0, passwords may travel in clear."},
-        {"QM_TLS_CERT", &S::tls_cert, "Certificate chain (PEM).", {}, "certs/server.crt in the server's folder"},
+        {"QM_TLS_CERT", &S::tls_cert, "Certificate chain (PEM) of your own.", {}, "the one that ./serve makes"},
         {"QM_TLS_KEY", &S::tls_key, "Its private key (PEM).", {}, "certs/server.key in the server's folder"},
-        {"QM_TCP_NODELAY", &S::tcp_nodelay, "Send small packets at once."},
-        {"QM_TCP_KEEPALIVE", &S::tcp_keepalive, "Let the system test silent connections."},
-        {"QM_TCP_SNDBUF", &S::tcp_sndbuf, "Send buffer of each socket in bytes; 0 leaves it to the system."},
-        {"QM_TCP_RCVBUF", &S::tcp_rcvbuf, "Receive buffer of each socket in bytes; 0 leaves it to the system."},
-        {"QM_READER_LIMIT", &S::reader_limit, "Longest line that a client may send, in bytes.", 65'536},
-        {"QM_WRITE_BUFFER_HIGH", &S::write_buffer_high,
-         "Bytes waiting for one client from which his line counts as slow."},
-        {"QM_WRITE_BUFFER_LOW", &S::write_buffer_low,
-         "Bytes waiting for one client below which it counts as good again."},
-        {"QM_DRAIN_THRESHOLD", &S::drain_threshold, "Bytes waiting for one client above which his own packets wait.",
-         INT64_MIN, "QM_WRITE_BUFFER_HIGH, at least 65536"},
-        {"QM_DROP_LOW_BUFFER_THRESHOLD", &S::drop_low_buffer_threshold,
-         "Bytes waiting for one client from which he gets no decoration; 0 never leaves anything out.", 0,
-         "QM_WRITE_BUFFER_HIGH, at least 131072"},
-        {"QM_NET_STATS_INTERVAL_S", &S::net_stats_interval_s,
-         "Seconds between two lines of network figures; 0 writes none.", 0},
-        {"QM_MOVE_MIN_INTERVAL_MS", &S::move_min_interval_ms, "Least time between two steps of a player; 0 allows any.",
-         0},
+        {"QM_PATCH_VERSION_FILE", &S::patch_version_file,
+         "File with the version that clients must have. Whoever has another one can't log in."},
+        {"QM_PATCH_EXE", &S::patch_exe, "Client for Windows that those with another version are offered."},
+        {"QM_PASSWORD_ROUNDS", &S::password_rounds,
+         "Work factor of newly stored passwords. Fewer make logins quicker, and stolen files easier to read."},
+        {"QM_SERVER_DRIVES_FOLLOWERS", &S::server_drives_followers,
+         "With 1, party members can only follow their leader."},
+        {"QM_BATTLE_ACTION_DELAY_MS", &S::battle_action_delay_ms,
+         "Pause between two turns of a fight, shorter on long lines. With 0 nobody can read what happens.", 0},
+        {"QM_BATTLE_RESOLVE_TIMEOUT_MS", &S::battle_resolve_timeout_ms,
+         "How long a fight waits for the outcome of a player's choice. Too short, and turns on long lines are lost.",
+         2'500},
+        {"QM_MOVE_MIN_INTERVAL_MS", &S::move_min_interval_ms,
+         "Least time between two steps of a player. More slows everybody down, 0 allows any speed.", 0},
         {"QM_MOVE_COALESCE_INTERVAL_MS", &S::move_coalesce_interval_ms,
-         "Least time between two reports of one player's steps to another; 0 reports each.", 0},
+         "Least time between two reports of one player's steps to another. More saves bytes, and others walk in jerks.",
+         0},
         {"QM_MOVE_COALESCE_BUFFER_THRESHOLD", &S::move_coalesce_buffer_threshold,
-         "Bytes waiting for one client from which his reports of steps are always gathered.", 0,
+         "Bytes waiting for one client from which he hears of others' steps less often.", 0,
          "half of QM_WRITE_BUFFER_HIGH, at least 65536"},
         {"QM_MOVE_COALESCE_TTL_MS", &S::move_coalesce_ttl_ms,
-         "How long the memory for a player's reports outlives his last step.", 1'000},
-        {"QM_SERVER_DRIVES_FOLLOWERS", &S::server_drives_followers, "Party members can only follow their leader."},
-        {"QM_DEBUG_MOVE_VERBOSE", &S::debug_move_verbose, "Log every step."},
-        {"QM_BATTLE_ACTION_DELAY_MS", &S::battle_action_delay_ms,
-         "Pause between two turns of a fight, shorter on long lines; 0 makes none.", 0},
-        {"QM_BATTLE_RESOLVE_TIMEOUT_MS", &S::battle_resolve_timeout_ms,
-         "How long a fight waits for the outcome of a player's choice before his turn is passed over.", 2'500},
-        {"PREMIUM_EXP_MULTIPLIER", &S::premium_exp_multiplier,
-         "Factor on everybody's experience from victories and quests; at least 1.", 1},
-        {"PREMIUM_DROP_MULTIPLIER", &S::premium_drop_multiplier,
-         "Factor on everybody's chance to keep an item that a monster drops; at least 1.", 1},
-        {"QM_PASSWORD_ROUNDS", &S::password_rounds, "Work factor of newly stored passwords.", 1'000},
-        {"QM_GM_IDS", &S::gm_ids, "Game masters: user names with commas. Register a name first, then list it."},
-        {"QM_MOD_IDS", &S::mod_ids, "Moderators, likewise."},
-        {"QM_BOT_BRIDGE_URL", &S::bot_bridge_url,
-         "Where the community's chat bot listens, such as http://127.0.0.1:8080/; without it nothing is posted."},
-        {"QM_PATCH_VERSION_FILE", &S::patch_version_file, "File with the version that clients must have."},
-        {"QM_PATCH_EXE", &S::patch_exe, "Client build that is served to older clients."},
+         "How long the memory for a player's reports outlives his last step. Less saves some.", 1'000},
+        {"QM_READER_LIMIT", &S::reader_limit,
+         "Longest line that a client may send, in bytes. Whoever sends a longer one is disconnected.", 65'536},
+        {"QM_WRITE_BUFFER_HIGH", &S::write_buffer_high,
+         "Bytes waiting for one client from which his line counts as slow."},
+        {"QM_WRITE_BUFFER_LOW", &S::write_buffer_low, "Bytes below which it counts as good again."},
+        {"QM_DRAIN_THRESHOLD", &S::drain_threshold,
+         "Bytes above which his own packets wait, so that he can't ask for more than he takes.", INT64_MIN,
+         "QM_WRITE_BUFFER_HIGH, at least 65536"},
+        {"QM_DROP_LOW_BUFFER_THRESHOLD", &S::drop_low_buffer_threshold,
+         "Bytes from which he gets no decoration, such as others' sparks; 0 never leaves anything out.", 0,
+         "QM_WRITE_BUFFER_HIGH, at least 131072"},
+        {"QM_TCP_NODELAY", &S::tcp_nodelay, "Send small packets at once. With 0 they come in bundles, and late."},
+        {"QM_TCP_KEEPALIVE", &S::tcp_keepalive,
+         "Let the system test silent connections. With 0 only the game's own pings do."},
+        {"QM_TCP_SNDBUF", &S::tcp_sndbuf,
+         "Send buffer of each socket in bytes; 0 leaves it to the system. Less saves memory, and slows down far lines."},
+        {"QM_TCP_RCVBUF", &S::tcp_rcvbuf, "Receive buffer, likewise."},
+        {"QM_NET_STATS_INTERVAL_S", &S::net_stats_interval_s,
+         "Seconds between two lines of network figures, while somebody moves; 0 writes none.", 0},
+        {"QM_DEBUG_MOVE_VERBOSE", &S::debug_move_verbose, "With 1 the log has every step, and grows quickly."},
     };
     return table;
 }
 
 std::string example_environment_file() {
     std::string text =
-        "# Settings of QuillMarrowfenServer. Copy this file to server.env and remove the sign before what you change.\n"
-        "# The environment wins over the file.\n";
+        "# Settings of QuillMarrowfenServer. Copy this file to server.env, remove the sign before what you change, and\n"
+        "# start the server again. The environment wins over the file. The names by which players reach this machine are\n"
+        "# given to ./serve.\n";
     for (const SettingInfo& setting : setting_table()) {
+        if (setting.name == FIRST_SELDOM_CHANGED) text += "\n\n# --- What follows seldom needs a change. ---\n";
         text += fmt::format("\n# {}\n", setting.meaning);
         if (!setting.standard.empty()) text += fmt::format("# When it is empty: {}.\n", setting.standard);
         text += fmt::format("#{}={}\n", setting.name, printed(setting));
@@ -115,7 +161,9 @@ void load_environment_file(const std::filesystem::path& server_folder) {
         try {
             const auto text = read_file(path);
             if (!text) continue;
-            adopt_settings(parse_settings(*text));
+            const auto settings = parse_settings(*text);
+            for (const auto& [setting, value] : settings) warn_of_unknown(setting, path);
+            adopt_settings(settings);
         } catch (const std::exception& error) {
             log_line("[ENV][WARN] failed to load {}: {}", path.string(), error.what());
         }
@@ -129,6 +177,9 @@ ServerSettings read_server_settings() {
         const std::string name(setting.name);
         const char* set = std::getenv(name.c_str());
         if (!set || trim(set).empty()) continue;
+        if (!is_readable(setting)) {
+            log_line("[ENV][WARN] {} can't be \"{}\"; {} counts.", name, trim(set), what_counts(setting));
+        }
         std::visit(Overloaded{
                        // Whatever is no clear yes is a no.
                        [&](bool ServerSettings::*field) { settings.*field = flag_setting(name.c_str(), false); },
