@@ -5,3 +5,4 @@
 #include <gtest/gtest.h>
 
 #include "base/precompiled.h"
+#include "tools/printed.h"

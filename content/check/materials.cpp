@@ -36,7 +36,7 @@ void check_materials(const World& world, Report& report) {
         return std::any_of(need.names.begin(), need.names.end(),
                            [&](const std::string& item) { return had.contains(item); });
     };
-    constexpr std::array<std::string_view, 3> PROFESSIONS{"Smithing", "Crafting", "Cooking"};
+    constexpr auto PROFESSIONS = std::to_array<std::string_view>({"Smithing", "Crafting", "Cooking"});
     // What can be made may be needed for something else.
     for (std::size_t before = 0; before != had.size();) {
         before = had.size();

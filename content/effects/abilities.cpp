@@ -12,7 +12,7 @@ namespace effects {
 namespace {
 
 // The first word that occurs decides. What helps comes first, then what is named most plainly.
-constexpr std::array<Named, 48> HINTS{{
+constexpr auto HINTS = std::to_array<Named>({
     {"cleanse", {"gather", {dyes::FROST, dyes::STEEL, 2}}},
     {"heal", {"heal", {dyes::MEND, dyes::HOLY, 2}}},
     {"barrier", {"dome", {dyes::HOLY, dyes::STEEL, 2}}},
@@ -61,7 +61,7 @@ constexpr std::array<Named, 48> HINTS{{
     {"silence", {"shadow", {dyes::SHADE, dyes::SPIRIT, 1}}},
     {"cut", {"cut", {dyes::STEEL, dyes::SPARK, 1}}},
     {"blade", {"cut", {dyes::STEEL, dyes::SPARK, 2}}},
-}};
+});
 
 std::string_view value_after(std::string_view line, std::string_view key) {
     if (!line.starts_with(key)) return {};

@@ -73,7 +73,7 @@ constexpr Effect EFFECTS[] = {
     {"coldfront",    none,   20,     0,    1,    1,    0},
 };
 
-constexpr std::array<std::string_view, 5> ELEMENTS = {"grounded", "burned", "shocked", "chilled", "windshear"};
+constexpr auto ELEMENTS = std::to_array<std::string_view>({"grounded", "burned", "shocked", "chilled", "windshear"});
 constexpr std::string_view REACTIONS[5][5] = {
     // earth     fire        lightning       ice           wind
     {"crushed", "molten",   "magnetized",   "permafrost", "sandstorm"},  // earth

@@ -9,7 +9,7 @@ namespace qm {
 namespace {
 
 constexpr std::int64_t MOST_PIECES = std::int64_t{1} << 53;
-constexpr std::array<std::string_view, 3> ID_KEYS{"name", "id", "item_id"};
+constexpr auto ID_KEYS = std::to_array<std::string_view>({"name", "id", "item_id"});
 
 // Where an entry only names its item.
 const json::string* name_in(const json::value& entry) {

@@ -30,6 +30,9 @@ private:
     std::string text_;
 };
 
+// Where everybody's story begins.
+inline const MapId STARTING_TOWN("wendlemoor");
+
 } // namespace qm
 
 template <>

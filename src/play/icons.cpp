@@ -6,6 +6,7 @@
 #include "base/assets.h"
 #include "base/log.h"
 #include "base/text.h"
+#include "base/words.h"
 #include "engine/font.h"
 #include "engine/image_edit.h"
 #include "engine/load_image.h"
@@ -38,6 +39,11 @@ constexpr std::pair<std::string_view, std::string_view> SHARED_ICONS[] = {
 };
 
 } // namespace
+
+std::string class_icon_key(std::string_view jobclass) {
+    const std::string name = lower(jobclass);
+    return 'l' + (is_one_of(name, {"warrior", "mage", "cleric", "thief"}) ? name : "player");
+}
 
 std::string item_name_icon_key(std::string_view name) {
     std::string key;

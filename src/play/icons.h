@@ -34,6 +34,8 @@ private:
     std::map<int, Image> cursors_; // by height
 };
 
+// The small figure of a class; anybody's for those without one.
+std::string class_icon_key(std::string_view jobclass);
 // "Arcane Ring" gives "arcane_ring_icon"; a name without letters or digits gives nothing.
 std::string item_name_icon_key(std::string_view name);
 // The picture for all of its kind: "potion", "helmet".

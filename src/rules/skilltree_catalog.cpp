@@ -109,7 +109,7 @@ bool ends_block(std::string_view line) {
            (!line.empty() && line.find_first_not_of('_') == std::string_view::npos);
 }
 
-// ---- Rules and statuses ---------------------------------------------------------------------------------------------
+// ---- Statuses -------------------------------------------------------------------------------------------------------
 
 // "Poison - Loses 6 percent of its hit points each turn."
 std::optional<StatusSpec> read_status(std::string_view line) {
@@ -122,20 +122,13 @@ std::optional<StatusSpec> read_status(std::string_view line) {
     return StatusSpec{std::string(trim(name)), std::string(description)};
 }
 
-void read_rules_and_statuses(const Lines& lines, SkilltreeCatalog& catalog) {
-    auto line = lines.begin();
-    for (; line != lines.end() && !is_status_header(*line); ++line) {
-        if (!line->empty()) catalog.global_rules.emplace_back(*line);
-    }
+void read_statuses(const Lines& lines, SkilltreeCatalog& catalog) {
+    auto line = std::ranges::find_if(lines, is_status_header);
     if (line == lines.end()) return;
     for (++line; line != lines.end() && !contains(plain_text(*line), "skill trees"); ++line) {
-        if (line->empty()) continue;
-        if (line->starts_with("*Note*")) {
-            catalog.status_notes.emplace_back(*line);
-        } else if (auto status = read_status(*line)) {
+        if (line->starts_with("*Note*")) continue;
+        if (auto status = read_status(*line)) {
             catalog.statuses.insert_or_assign(normalize_name(status->name), std::move(*status));
-        } else {
-            catalog.global_rules.emplace_back(*line);
         }
     }
 }
@@ -214,20 +207,6 @@ std::string target_group_of(std::string_view description, std::string_view range
     return "enemy";
 }
 
-std::vector<std::string> status_tags_of(std::string_view description) {
-    constexpr std::string_view TAGS[] = {// sorted
-                                         "bleed",   "bruise",  "bruised",  "burn",      "burned",    "charm",
-                                         "charmed", "chilled", "cripple",  "crippled",  "daze",      "dazed",
-                                         "freeze",  "frozen",  "paralyze", "paralyzed", "petrified", "petrify",
-                                         "poison",  "shock",   "shocked",  "stun",      "stunned",   "wet"};
-    const std::string text = lower(description);
-    std::vector<std::string> tags;
-    for (const std::string_view tag : TAGS) {
-        if (contains(text, tag)) tags.emplace_back(tag);
-    }
-    return tags;
-}
-
 AbilityWording wording_of(const AbilitySpec& spec) {
     AbilityWording wording;
     wording.damage = parse_hits_and_base(spec.base_damage_raw);
@@ -297,7 +276,6 @@ void finish(AbilitySpec& spec) {
     spec.damage_channel = damage_channel_of(spec.base_damage_raw);
     spec.kind = kind_of(spec);
     spec.target_group = target_group_of(spec.description, spec.range_text);
-    spec.status_tags = status_tags_of(spec.description);
     spec.id = normalize_name(spec.section) + ':' + normalize_name(spec.name);
     spec.wording = wording_of(spec);
 }
@@ -477,7 +455,7 @@ SkilltreeCatalog parse_skilltree_workup_text(std::string_view text, std::string_
     SkilltreeCatalog catalog;
     catalog.source_path = source_path;
     const Lines lines = split_lines(text);
-    read_rules_and_statuses(lines, catalog);
+    read_statuses(lines, catalog);
     AbilityReader(catalog).read(lines);
     return catalog;
 }

@@ -45,7 +45,6 @@ struct AbilitySpec {
     std::string cast_kind; // "magic", "physical" or empty
     std::int64_t cast_time = 0;
     std::int64_t max_ranks = 1;
-    std::vector<std::string> status_tags;
     std::map<std::string, std::string, std::less<>> raw_fields; // every "key: value" line, keys in lower case
     AbilityWording wording;
 };
@@ -58,8 +57,6 @@ struct CatalogSection {
 // Unchanged once it is parsed, and shared by everybody.
 struct SkilltreeCatalog {
     std::string source_path; // a file, or "pak:" and the asset's path
-    std::vector<std::string> global_rules;
-    std::vector<std::string> status_notes;
     std::map<std::string, StatusSpec, std::less<>> statuses; // by normalize_name
     std::vector<AbilitySpec> abilities;                      // all in file order
     std::vector<CatalogSection> sections;

@@ -1,6 +1,7 @@
 #include "rules/status.h"
 
 #include <algorithm>
+#include <vector>
 
 #include "base/words.h"
 
@@ -49,12 +50,6 @@ constexpr std::array STATUSES = {
     StatusInfo{"charmed",      "charmed",       1, {"charmed", "charm"}},
 };
 
-constexpr std::array<std::string_view, 40> NEGATIVE_STATUSES = {
-    "sleep", "stun", "blind", "poison", "plagued", "bleed", "grounded", "dazed", "staggered", "bruised", "crippled",
-    "confused", "burned", "frostbite", "shocked", "paralyzed", "chilled", "frozen", "windshear", "weakened", "drowsy",
-    "silence", "crushed", "scorched", "razorwind", "molten", "magnetized", "permafrost", "sandstorm", "plasma_burst",
-    "vaporize", "wildfire", "brittle", "stormchain", "coldfront", "taunted", "charmed", "slow", "fury", "death"};
-
 // Other spellings that packets, gear and abilities use.
 constexpr std::pair<std::string_view, std::string_view> ALIASES[] = {
     {"stunned", "stun"},            {"blinded", "blind"},           {"poisoned", "poison"},
@@ -64,11 +59,24 @@ constexpr std::pair<std::string_view, std::string_view> ALIASES[] = {
     {"razor_wind", "razorwind"}};
 // clang-format on
 
+// Where only one can be shown, it is the first of these.
+std::vector<std::string_view> list_negative_statuses() {
+    std::vector<std::string_view> names{"sleep", "stun", "blind"};
+    for (const StatusInfo& status : STATUSES) {
+        if (std::ranges::find(names, status.canonical) == names.end()) names.push_back(status.canonical);
+    }
+    names.insert(names.end(), {"slow", "fury", "death"}); // gear and monsters know these, and no ability
+    return names;
+}
+
 } // namespace
 
 std::span<const StatusInfo> status_table() { return STATUSES; }
 
-std::span<const std::string_view> negative_statuses() { return NEGATIVE_STATUSES; }
+std::span<const std::string_view> negative_statuses() {
+    static const std::vector<std::string_view> names = list_negative_statuses();
+    return names;
+}
 
 std::string canonical_status_name(std::string_view name) {
     std::string canonical = underscored(name);

@@ -13,7 +13,6 @@ namespace {
 
 using namespace std::chrono_literals;
 
-const MapId STARTING_TOWN("wendlemoor");
 constexpr Tile FIRST_TILE{12, 6}; // of new characters
 
 bool is_winter(const WorldMirror& mirror) {

@@ -90,7 +90,7 @@ TEST(ProgramFolders, LieAboveTheProgramOnlyInABuild) {
     using Folders = std::vector<fs::path>;
     EXPECT_EQ(program_folders(top / "installed/game"), Folders{top / "installed"}) << "whatever others put above it";
     EXPECT_EQ(program_folders(top / "checkout/build/game"), (Folders{top / "checkout/build", top / "checkout"}));
-    EXPECT_EQ(program_folders(top / "checkout/build/tools/life").back(), top / "checkout");
+    EXPECT_EQ(program_folders(top / "checkout/build/tools/pack_data").back(), top / "checkout");
 }
 
 } // namespace

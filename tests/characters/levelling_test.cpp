@@ -116,6 +116,14 @@ TEST_F(Levelling, WhatHeHasBeenGivenStaysThroughAWholeLifeOfLogins) {
     }
 }
 
+TEST_F(Levelling, TheBonusOfAClassBeginsAtLevel11) {
+    hero.jobclass = "Mage";
+    reach(10);
+    EXPECT_EQ(own_maxima(hero), compute_max_hp_mp(10, "Mage"));
+    reach(11);
+    EXPECT_NE(own_maxima(hero), compute_max_hp_mp(11, "Mage"));
+}
+
 TEST_F(Levelling, ChangesAClassWithEverythingThatHangsOnIt) {
     hero.jobclass = "Mage";
     reach(9);

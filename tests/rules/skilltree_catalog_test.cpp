@@ -54,10 +54,8 @@ Charge time: soon
 
 } // namespace
 
-TEST(SkilltreeCatalog, ReadsRulesStatusesAndSections) {
+TEST(SkilltreeCatalog, ReadsStatusesAndSections) {
     const qm::SkilltreeCatalog catalog = qm::parse_skilltree_workup_text(SMALL_CATALOGUE);
-    EXPECT_THAT(catalog.global_rules, ElementsAre("Be kind.", "Anything else is a rule."));
-    EXPECT_THAT(catalog.status_notes, ElementsAre("*Note* They end."));
     ASSERT_EQ(catalog.statuses.size(), 1u);
     EXPECT_EQ(catalog.statuses.at("plasmaburst").description, "Two of them.");
 
@@ -132,10 +130,10 @@ TEST(SkilltreeCatalog, GuessesKindAndTargets) {
 }
 
 TEST(SkilltreeCatalog, LinesEndInManyWays) {
-    const auto catalog = qm::parse_skilltree_workup_text(
-        "One\r\nTwo\rThree\vFour\x1e"
-        "Five\xc2\x85Six\xe2\x80\xa8Seven\xe2\x80\xa9  Eight  ");
-    EXPECT_THAT(catalog.global_rules, ElementsAre("One", "Two", "Three", "Four", "Five", "Six", "Seven", "Eight"));
+    std::string text;
+    const std::vector<std::string> ends{"\r\n", "\r", "\v", "\x1e", "\xc2\x85", "\xe2\x80\xa8", "\xe2\x80\xa9"};
+    for (const std::string& end : ends) text += "  Name: Leap  " + end;
+    EXPECT_EQ(qm::parse_skilltree_workup_text(text).abilities.size(), ends.size());
 }
 
 // The game's own text: what it promises must be what its abilities do.

@@ -45,14 +45,6 @@ std::string score_text(Ranking::Of of, const Ranking::Entry& entry) {
     return fmt::format("Lv {}", entry.score);
 }
 
-const Image& icon_of_class(Icons& icons, std::string_view jobclass) {
-    const std::string name = lower(jobclass);
-    if (name == "warrior" || name == "mage" || name == "cleric" || name == "thief") {
-        if (const Image& own = icons.get_menu_icon("l" + name)) return own;
-    }
-    return icons.get_menu_icon("lplayer");
-}
-
 std::string title_at(WallTime now, const Leaderboard& told) {
     if (!told.made_ms) return "Leaderboards";
     const std::int64_t age = std::max<std::int64_t>(0, to_epoch_ms(now) - *told.made_ms);
@@ -188,7 +180,7 @@ void Leaderboards::draw_rows(Canvas& canvas, const Rect& room, const Pointer& po
         const Rect row = rows_.place(i, room, step);
         // At their own size the icons would cover each other.
         const Rect icon{row.x, row.y, step - 1, step - 1};
-        canvas.draw(icon_of_class(play_.icons, entry.jobclass), icon, {.smooth = true});
+        canvas.draw(play_.icons.get_menu_icon(class_icon_key(entry.jobclass)), icon, {.smooth = true});
         const std::string line = fmt::format("{}. {} - {}", i + 1, entry.name, score_text(ranking.of, entry));
         canvas.text(font, ellipsize(font, line, row.w - icon.w - 24), {icon.right() + 6, row.y + 4}, ROW);
     }

@@ -40,10 +40,8 @@ int MessageView::lines_in_sight() const { return area_.empty() ? 0 : std::max(1,
 int MessageView::scrolled_pixels() const { return std::min(excess(), scroll_lines_ * chat_line_height(font_)); }
 
 Image MessageView::icon_of(const ChatMessage& message) {
-    const std::string key(sender_icon(roster_, message));
-    if (key.empty()) return {};
-    const Image own = icons_.get_menu_icon(key);
-    return own ? own : icons_.get_menu_icon(std::string(ANYBODYS_ICON));
+    const std::string key = sender_icon(roster_, message);
+    return key.empty() ? Image() : icons_.get_menu_icon(key);
 }
 
 // ---- Layout ---------------------------------------------------------------------------------------------------------

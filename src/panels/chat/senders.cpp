@@ -1,6 +1,7 @@
 #include "panels/chat/senders.h"
 
 #include "base/text.h"
+#include "play/icons.h"
 #include "ui/glass.h"
 
 namespace qm {
@@ -20,9 +21,6 @@ constexpr MessageStyle STYLES[] = {
     {{28, 40, 72, 224},   {84, 108, 166, 218},  menu::TEXT,      menu::MUTED},     // other
 };
 // clang-format on
-
-constexpr std::pair<std::string_view, std::string_view> CLASS_ICONS[] = {
-    {"warrior", "lwarrior"}, {"mage", "lmage"}, {"cleric", "lcleric"}, {"thief", "lthief"}};
 
 Voice voice_of(const Roster& roster, const ChatMessage& message) {
     if (is_local_sender(roster, message.sender)) return Voice::own;
@@ -74,14 +72,11 @@ MessageStyle message_style(const Roster& roster, const ChatMessage& message) {
     return style;
 }
 
-std::string_view sender_icon(const Roster& roster, const ChatMessage& message) {
+std::string sender_icon(const Roster& roster, const ChatMessage& message) {
     const Voice voice = voice_of(roster, message);
     if (voice == Voice::own || voice == Voice::server || voice == Voice::announcement) return {};
     const PlayerPtr player = sender_player(roster, message);
-    for (const auto& [jobclass, icon] : CLASS_ICONS) {
-        if (player && equal_ignoring_case(player->jobclass, jobclass)) return icon;
-    }
-    return ANYBODYS_ICON;
+    return class_icon_key(player ? player->jobclass : "");
 }
 
 } // namespace qm

@@ -24,7 +24,6 @@ struct MessageStyle {
 MessageStyle message_style(const Roster& roster, const ChatMessage& message);
 
 // The menu icon beside his name. Empty for one's own lines and for the game's.
-std::string_view sender_icon(const Roster& roster, const ChatMessage& message);
-inline constexpr std::string_view ANYBODYS_ICON = "lplayer";
+std::string sender_icon(const Roster& roster, const ChatMessage& message);
 
 } // namespace qm

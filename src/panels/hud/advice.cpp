@@ -8,13 +8,12 @@ namespace qm {
 namespace {
 
 constexpr std::int64_t KNOWS_DOORS_FROM = 4; // level
-const MapId SAFE_TOWN("wendlemoor");
 
 // He goes where the monsters are, and has nothing but his fists.
 bool leaves_unprepared(const Play& play) {
     const Player& me = play.player();
     if (me.level > 1 || !me.magic.empty() || !me.skills.empty()) return false;
-    return play.world.map().id() != SAFE_TOWN && !play.world.map().nature().always_day &&
+    return play.world.map().id() != STARTING_TOWN && !play.world.map().nature().always_day &&
            get_skill_points_available(me) > 0;
 }
 

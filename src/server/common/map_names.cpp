@@ -6,7 +6,7 @@ namespace qm {
 
 std::string canonical_map_path(std::string_view text) {
     const std::string_view name = map_name_in(text);
-    return name.empty() ? std::string(START_MAP) : "data/maps/" + std::string(name) + ".json";
+    return name.empty() ? START_MAP : "data/maps/" + std::string(name) + ".json";
 }
 
 std::string map_key(std::string_view text) { return MapId(text).text(); }

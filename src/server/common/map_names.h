@@ -6,9 +6,11 @@
 #include <string>
 #include <string_view>
 
+#include "model/map_id.h"
+
 namespace qm {
 
-inline constexpr std::string_view START_MAP = "data/maps/wendlemoor.json";
+inline const std::string START_MAP = STARTING_TOWN.wire_path();
 
 // Clients may name maps that the server has never heard of, but not fill it with their names.
 inline constexpr std::size_t LONGEST_MAP_NAME = 100;

@@ -10,9 +10,9 @@
 namespace qm {
 namespace {
 
-constexpr std::array<std::string_view, 9> LOW_PRIORITY{"npc_state",     "prof_anim",     "prof_fall",
+constexpr auto LOW_PRIORITY = std::to_array<std::string_view>({"npc_state",     "prof_anim",     "prof_fall",
                                                        "prof_lock",     "battle_log",    "prof_spark",
-                                                       "prof_cooldown", "weather_state", "world_time_update"};
+                                                       "prof_cooldown", "weather_state", "world_time_update"});
 
 // Gathered connections are written together, so that their times needn't each be waited for.
 constexpr auto GATHER_STEP = std::chrono::milliseconds(4);
@@ -29,7 +29,10 @@ bool due(const OutgoingQueue& queue, Tick now) {
 
 } // namespace
 
-bool shows_in_login_form(std::string_view map_key) { return map_key == "wendlemoor" || map_key == "wendlemoor_winter"; }
+bool shows_in_login_form(std::string_view map_key) {
+    static const std::string in_winter = STARTING_TOWN.winter_variant().text();
+    return map_key == STARTING_TOWN.text() || map_key == in_winter;
+}
 
 EncodedPacket::EncodedPacket(json::object packet) {
     const std::string type = text_or(packet, "type", "");

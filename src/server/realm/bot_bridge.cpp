@@ -30,7 +30,7 @@ namespace http = boost::beast::http;
 using asio::ip::tcp;
 using Error = boost::system::error_code;
 
-constexpr std::array<std::string_view, 4> PATHS{"game_log", "malformed", "playertransition", "logevent"};
+constexpr auto PATHS = std::to_array<std::string_view>({"game_log", "malformed", "playertransition", "logevent"});
 
 constexpr std::size_t LONGEST_POST = 2000;        // characters
 constexpr std::size_t LONGEST_ANSWER = 64 * 1024; // bytes that are read of one

@@ -16,7 +16,7 @@ namespace {
 constexpr std::size_t SHOWN_CHARACTERS = 200;
 // A packet that was cut off is malformed too, and the log and the bot get nothing behind these words: no password, no
 // private talk, and no code that links an account.
-constexpr std::array<std::string_view, 4> BEFORE_A_SECRET{"password", "whisper", "message", "uuid"};
+constexpr auto BEFORE_A_SECRET = std::to_array<std::string_view>({"password", "whisper", "message", "uuid"});
 
 } // namespace
 

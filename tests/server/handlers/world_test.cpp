@@ -168,6 +168,15 @@ TEST_F(Fallen, WakesAtTheInnWhenNobodyCanHelp) {
     EXPECT_EQ(ann.heard("teleport").size(), 1U);
 }
 
+TEST_F(Fallen, APrisonerWakesInHisCell) {
+    ann.record().set("jailed", true);
+    table.server->players.go_to_map(ann.record(), "data/maps/jail.json", 4, 4);
+    fall(ann);
+    ann.says({{"type", "move"}, {"dx", 1}});
+    EXPECT_GE(ann.record().hp(), 50);
+    EXPECT_EQ(ann.record().map_key(), "jail");
+}
+
 TEST_F(Fallen, WaitsForAPartyThatStillStands) {
     table.server->parties.join("Bob", "Ann");
     fall(ann);

@@ -88,13 +88,15 @@ TEST(Outbox, NobodyCanFillUpTheLinesOfTheOthers) {
 
 TEST(Outbox, ClosesWhoPingedAndFellSilent) {
     Table table;
-    Seat &ann = table.join("Ann"), &quiet = table.join("Quiet");
-    ann.says({{"type", "ping"}, {"seq", 1}});
+    Seat &ann = table.join("Ann"), &quiet = table.join("Quiet"), &held = table.join("Held");
+    for (Seat* seat : {&ann, &held}) seat->says({{"type", "ping"}, {"seq", 1}});
+    table.server->sessions.find(held.id)->on_hold = true;
     table.pass(29s);
     EXPECT_FALSE(ann.closed());
     table.pass(3s);
     EXPECT_TRUE(ann.closed());
     EXPECT_FALSE(quiet.closed()) << "a client that never pings may be silent";
+    EXPECT_FALSE(held.closed()) << "his packets wait at the server's door";
 }
 
 TEST(Outbox, SendsOnceToEachOfSeveral) {

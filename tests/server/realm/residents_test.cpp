@@ -120,6 +120,17 @@ TEST_F(Town, PeopleWalkAboutByDayAndGoHomeAtNight) {
     EXPECT_EQ(door, (std::vector<bool>{true, false}));
 }
 
+TEST_F(Town, WhoseWayHomeIsBlockedIsThereInTheEnd) {
+    people(R"([{"name":"Tam","map_name":"wendlemoor","x":1,"y":1,"stationary":false},
+               {"name":"Guard","x":1,"y":3}])");
+    Seat& viewer = table.connect();
+    until(MORNING, &viewer);
+    ASSERT_FALSE(state(viewer.heard(), "Tam").at("hidden").as_bool());
+    for (; !table.server->world_clock.is_night(); table.pass(1s)) viewer.says({{"type", "request_player_list"}});
+    table.pass(25s);
+    EXPECT_TRUE(state(viewer.heard(), "Tam").at("hidden").as_bool());
+}
+
 TEST_F(Town, NobodyWhoWasSavedThereIsWalledIn) {
     write_atomically(table.folder / "data/maps/wendlemoor.json", map_text({"######", "#.##.#", "####.0", "######"}));
     table.start();
