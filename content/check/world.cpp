@@ -106,8 +106,10 @@ paint::Canvas World::over(const Map& map, Point at) const {
         if (!sheets_.contains(name)) sheets_.emplace(name, paint::read_png(*file));
         // All that comes by in a turn of a mill's sails.
         constexpr int TURN = 2000, STEP = 50;
-        for (int ms = 0; ms < (tile.animation ? TURN : STEP); ms += STEP)
-            all.draw(maps::cell_of(sheets_.at(name), tile.animation ? int(map.document.frame(tile, ms)) : tile.index), 0, 0);
+        for (int ms = 0; ms < (tile.animation ? TURN : STEP); ms += STEP) {
+            const int cell = tile.animation ? static_cast<int>(map.document.frame(tile, ms)) : tile.index;
+            all.draw(maps::cell_of(sheets_.at(name), cell), 0, 0);
+        }
     }
     return all;
 }

@@ -168,7 +168,8 @@ const std::vector<Cave>& caves() {
           {&BOULDER, 15, 17},      {&TALL_GLOWCAP, 4, 14},  {&GLOWCAPS, 7, 12},      {&GLOWCAPS, 9, 16},
           {&STALAGMITE, 33, 13},   {&TALL_GLOWCAP, 31, 15}, {&BLUE_CRYSTAL, 36, 12}, {&GLOWCAPS, 30, 18},
           {&BOULDER, 26, 21},      {&BONES, 20, 22},        {&GLOWCAPS, 17, 25},     {&STALAGMITE, 25, 24},
-          {&TALL_GLOWCAP, 22, 29}, {&GLOWCAPS, 18, 31}}},
+          {&TALL_GLOWCAP, 22, 29}, {&GLOWCAPS, 18, 31},      {&TALL_GLOWCAP, 13, 20}, {&GLOWCAPS, 19, 18},
+          {&BLUE_CRYSTAL, 25, 19}}},
 
         {"caveroute2",
          &RED_ROCK,

@@ -158,12 +158,13 @@ void lay_hollows(maps::Document& map, const Field& field) {
     for (int y = 0; y < map.height(); ++y)
         for (int x = 0; x < map.width(); ++x) {
             const auto filled = [&](Layer layer) { return !map.cell(layer, x, y).empty(); };
-            const bool open = road(x, y) && !map.blocked(x, y) && filled(Layer::GROUND) &&
-                              !filled(Layer::INTERACTIVE) && std::none_of(maps::UNDER.begin(), maps::UNDER.end(), filled);
-            const int roads_around = road(x - 1, y) + road(x + 1, y) + road(x, y - 1) + road(x, y + 1);
+            const bool open = road(x, y) && !map.blocked(x, y) && filled(Layer::GROUND) && !filled(Layer::INTERACTIVE) &&
+                              std::none_of(maps::UNDER.begin(), maps::UNDER.end(), filled);
             // One row of two, or the puddles would lie there like the stones of a path.
-            const bool low_lying = Dice("hollow " + std::to_string(x / 4) + ' ' + std::to_string(y / 2)).below(2) == y % 2;
-            if (open && low_lying && roads_around >= 3) map.put(Layer::OBJECT1, x, y, {"tileset.png", tile(Art::HOLLOW)});
+            const int low_row = Dice("hollow " + std::to_string(x / 4) + ' ' + std::to_string(y / 2)).below(2);
+            const int roads_around = road(x - 1, y) + road(x + 1, y) + road(x, y - 1) + road(x, y + 1);
+            if (open && low_row == y % 2 && roads_around >= 3)
+                map.put(Layer::OBJECT1, x, y, {"tileset.png", tile(Art::HOLLOW)});
         }
 }
 

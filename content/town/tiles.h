@@ -11,7 +11,7 @@
 namespace town {
 
 enum class Art {
-    // Ground: opaque cells. Water is a run of frames. While it rains, the game lays PUDDLES where the empty HOLLOW lies.
+    // Ground: opaque cells. Water is a run of frames. In rain the game lays PUDDLES where the empty HOLLOW lies.
     GRASS, GRASS_BLADES, GRASS_TUFT, GRASS_CLOVER, GRASS_PEBBLES,
     FLOWERS_RED, FLOWERS_GOLD, FLOWERS_BLUE, FLOWERS_WHITE,
     PATH, PATH_PEBBLES, PATH_RUTS, COBBLES, COBBLES_WORN, COBBLES_MOSSY, PAVING, HOLLOW, PUDDLES,
@@ -44,7 +44,8 @@ enum class Art {
 
     // Things that people have put down. Candles and star shine on the village tree, in winter only.
     LAMP, CANDLES, STAR, WELL, NOTICE_BOARD, SIGNPOST, STALL_RED, STALL_BLUE, BENCH, CART, HAY,
-    BARREL, CRATE, SACKS, FLOWER_POT, CAT, TOMCAT, KITTEN, WOODPILE, SCARECROW, CAMPFIRE, GRAVE, GRAVE_CROSS, GRAVE_TALL,
+    BARREL, CRATE, SACKS, FLOWER_POT, CAT, TOMCAT, KITTEN, WOODPILE, SCARECROW, CAMPFIRE,
+    GRAVE, GRAVE_CROSS, GRAVE_TALL,
     PIER, BRIDGE, BOAT, MILL_WHEEL, FLOATING_LIGHT,
     COUNT
 };
