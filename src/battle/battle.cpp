@@ -231,7 +231,7 @@ void Battle::remove_members(const std::function<bool(const std::string&)>& has_g
 void Battle::take_leave(const std::string& member_id) {
     const Fighter* member = fighters_.find(member_id);
     if (recap_ || end_ || !member || !member->is_member() || member_id == local_id_) return;
-    say((*member)->name + " has left the fight.");
+    say(farewell_ = (*member)->name + " has left the fight.");
     fighters_.remove_members([&](const Fighter& one) { return one.id() == member_id; });
 }
 
@@ -286,13 +286,13 @@ void Battle::offer_menu(Tick now) {
     menu_.emplace(fighters_, local_id_);
     company_.menu_opened(now);
     log_line("[SYNC] Switched state to MENU for local input.");
-    message_ = "Your turn!";
+    message_ = !farewell_.empty() && message_ == farewell_ ? farewell_ + " Your turn!" : "Your turn!";
 }
 
 std::optional<std::chrono::seconds> Battle::last_seconds(Tick now) const {
     const auto left = menu_ ? company_.left_of_turn(turn_.began, true, now) : std::nullopt;
-    if (!left || *left > balance::LAST_SECONDS) return std::nullopt;
-    return std::chrono::ceil<std::chrono::seconds>(std::max(*left, Tick::duration::zero()));
+    if (!left || *left > balance::LAST_SECONDS || *left <= 0ms) return std::nullopt;
+    return std::chrono::ceil<std::chrono::seconds>(*left);
 }
 
 // An absent friend holds nobody up. The leader's client passes for all, and who is away for long does so himself.

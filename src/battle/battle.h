@@ -154,7 +154,7 @@ private:
     bool hurries_ = false; // everybody has read that the running turn will pass
     bool stands_still_ = false;
 
-    std::string message_;
+    std::string message_, farewell_; // the latter to who has left, which the next turn doesn't wipe away
     std::vector<std::string> log_;
     std::optional<Recap> recap_;
     bool dismissed_ = false;
