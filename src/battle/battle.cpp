@@ -291,8 +291,8 @@ void Battle::offer_menu(Tick now) {
 
 std::optional<std::chrono::seconds> Battle::last_seconds(Tick now) const {
     const auto left = menu_ ? company_.left_of_turn(turn_.began, true, now) : std::nullopt;
-    if (!left || *left > balance::LAST_SECONDS) return std::nullopt;
-    return std::chrono::ceil<std::chrono::seconds>(std::max(*left, Tick::duration::zero()));
+    if (!left || *left > balance::LAST_SECONDS || *left <= 0ms) return std::nullopt;
+    return std::chrono::ceil<std::chrono::seconds>(*left);
 }
 
 // An absent friend holds nobody up. The leader's client passes for all, and who is away for long does so himself.
@@ -329,9 +329,9 @@ void Battle::demand(std::string line) {
     read_by_ = Tick::max();
 }
 
-// What stood there goes with it.
+// What it said goes with it.
 void Battle::close_menu() {
-    if (menu_) {
+    if (menu_ && read_by_ == Tick::max()) {
         message_.clear();
         read_by_ = {};
     }

@@ -60,7 +60,7 @@ Lines loot_of(const Recap& recap) {
 std::string foot_of(const Recap& recap, Tick now) {
     const auto left = recap.shown + LONGEST_RECAP - now;
     if (recap.shares.size() == 1 || left > LAST_SECONDS || left <= 0s) return std::string(FOOT);
-    return fmt::format("{} ({})", FOOT, std::chrono::ceil<std::chrono::seconds>(left).count());
+    return fmt::format("{} (closes in {} s)", FOOT, std::chrono::ceil<std::chrono::seconds>(left).count());
 }
 
 // Writes down the panel, row under row.

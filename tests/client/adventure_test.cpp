@@ -78,7 +78,8 @@ protected:
             }
             if (menu_of(guest)) guest.press(Key::enter);
         };
-        if (!menu_of(guest) || menu_of(guest)->actor().id() != guest.me().id) return;
+        if (!menu_of(guest)) return;
+        guest.frame(300ms); // a new menu is deaf
         for (const std::string_view entry : entries) {
             walk_to([&](const BattleMenu& menu) { return menu.entries()[menu.cursor()].starts_with(entry); });
         }
@@ -289,7 +290,7 @@ TEST_F(Adventure, ThreeBeatTheSkeletonKingForEverybody) {
         ASSERT_EQ(loot.size(), 1u);
         EXPECT_GT(stored(*guest, loot.front().name), 0);
     }
-    close_recap(ann);
+    for (Guest* guest : party) close_recap(*guest);
     for (Guest* guest : party) {
         EXPECT_FALSE(guest->net().in_fight());
         EXPECT_EQ(guest->me().y, ann.me().y);

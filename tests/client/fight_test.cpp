@@ -126,7 +126,7 @@ TEST_F(FightOnScreen, WhoReadsLongerThanHisLeaderCatchesUpWithHim) {
     ASSERT_NE(tile_of(ann.me()), before);
     EXPECT_TRUE(ben.shows("PRESS ANY KEY"));
     ground.pass(9s);
-    EXPECT_TRUE(ben.shows("PRESS ANY KEY ("));
+    EXPECT_TRUE(ben.shows("PRESS ANY KEY (closes in "));
     ben.photograph("fight_recap_closes_soon");
     ben.press(Key::space);
     ground.pass(500ms);
