@@ -55,6 +55,7 @@ Names asked_for_by_name() {
     add_each(names, "tiles/player/hair/Female_Hair", "1 2 3 4", ".png");
     add_each(names, "tiles/player/",
              "base base_gray warrior mage cleric thief archer beast_master warrior_new mage_new cleric_new thief_new "
+             "warrior_new_gray mage_new_gray cleric_new_gray thief_new_gray "
              "aura_yellow aura_red aura_blue aura_white",
              ".png");
     add_each(names, "tiles/menu/",

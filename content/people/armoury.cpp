@@ -78,9 +78,12 @@ const Views PONCHO{
 
 std::vector<Piece> chests() {
     return {
-        {"Old Jacket", jacket(WOOD, LINEN, {flat(LAPELS, {SAND})})},
-        {"Tattered Robes", robe(SAND, WOOD)},
-        {"Ripped Shirt", {behind_head(body({{Part::CHEST, SAND}, {Part::UPPER_ARM, SAND}}))}},
+        {"Old Jacket",
+            {behind_head(body({{Part::CHEST, LINEN}, {Part::UPPER_ARM, WOOD}, {Part::FOREARM, WOOD}})),
+             behind_head(flat(LAPELS, {WOOD})), behind_head(on_chest(SCARF, {ROOF}))}},
+        {"Tattered Robes", robe(STONE, SAND)},
+        {"Ripped Shirt",
+            {behind_head(body({{Part::CHEST, SAND}, {Part::UPPER_ARM, SAND}})), behind_head(on_chest(SCARF, {PINE}))}},
         {"Chainmail Vest", jacket(STONE, STONE, {flat(TABARD, {ROOF})})},
         {"Steel Cuirass", jacket(STEEL, STONE, {on_chest(PAULDRONS, {STEEL})})},
         {"Vanguard Cuirass", jacket(STEEL, STEEL, {flat(TABARD, {WATER}), on_chest(PAULDRONS, {GOLD})})},

@@ -28,8 +28,8 @@ Layers plate(const Ramp& steel, const Ramp& tabard, const Ramp& shoulders) {
             flat(TABARD, {tabard}), on_chest(PAULDRONS, {shoulders})};
 }
 
-Layers robe(const Ramp& cloth, const Ramp& trim) {
-    return {body(shoes(WOOD)), skirt({cloth, trim}, 7, 3), body(shirt(cloth) | belt(trim) | bare_hands(SKIN)),
+Layers robe(const Ramp& cloth, const Ramp& trim, const Ramp& skin) {
+    return {body(shoes(WOOD)), skirt({cloth, trim}, 7, 3), body(shirt(cloth) | belt(trim) | bare_hands(skin)),
             on_chest(COLLAR, {trim})};
 }
 
@@ -43,19 +43,19 @@ struct Costume {
     Layers clothes, rest;
 };
 
-std::vector<Costume> costumes() {
+std::vector<Costume> costumes(const Ramp& skin) {
     return {
         {"warrior.png", caped(ROOF, plate(STONE, ROOF, STONE)),
-            {head(SKIN, WATER), hair(TOUSLED, GOLD), held(Gear::SWORD)}},
-        {"mage.png", robe(NIGHT, GOLD),
-            {head(SKIN, NIGHT), under_hat(hair(LONG, SNOW)), on_head(WIZARD_HAT, {NIGHT, GOLD}), held(Gear::STAFF)}},
-        {"cleric.png", robe(SNOW, GOLD) + Layers{flat(TABARD, {WATER})},
-            {head(SKIN, GRASS), hair(LONG, WOOD), on_head(CIRCLET, {GOLD, WATER}), held(Gear::SUN_STAFF)}},
+            {head(skin, WATER), hair(TOUSLED, GOLD), held(Gear::SWORD)}},
+        {"mage.png", robe(NIGHT, GOLD, skin),
+            {head(skin, NIGHT), under_hat(hair(LONG, SNOW)), on_head(WIZARD_HAT, {NIGHT, GOLD}), held(Gear::STAFF)}},
+        {"cleric.png", robe(SNOW, GOLD, skin) + Layers{flat(TABARD, {WATER})},
+            {head(skin, GRASS), hair(LONG, WOOD), on_head(CIRCLET, {GOLD, WATER}), held(Gear::SUN_STAFF)}},
         {"thief.png", leathers(STONE, PINE, ROSE),
-            {head(SKIN, VENOM), hair(CROP, RAVEN), on_head(HEADBAND, {ROSE}), held(Gear::DAGGER)}},
+            {head(skin, VENOM), hair(CROP, RAVEN), on_head(HEADBAND, {ROSE}), held(Gear::DAGGER)}},
         {"archer.png",
             {body(trousers(WOOD) | boots(PINE) | shirt(GRASS) | belt(WOOD) | gloves(WOOD)), on_chest(COLLAR, {PINE})},
-            {head(SKIN, GRASS), under_hat(hair(PONYTAIL, ROOF)), on_head(FEATHER_CAP, {GRASS, ROOF}), held(Gear::BOW)}},
+            {head(skin, GRASS), under_hat(hair(PONYTAIL, ROOF)), on_head(FEATHER_CAP, {GRASS, ROOF}), held(Gear::BOW)}},
         {"beast_master.png",
             {body(skin_of(TANNED) | trousers(WOOD) | boots(STONE) | gloves(STONE) | bare_hands(TANNED)),
              skirt({ROOF, GOLD}, 2, 2), flat(SASH, {STONE}), on_chest(PAULDRONS, {STONE})},
@@ -63,18 +63,26 @@ std::vector<Costume> costumes() {
              held(Gear::SPEAR, TANNED)}},
 
         // These are worn by players, whose own hair, hats and weapons come on top.
-        {"warrior_new.png", caped(WATER, plate(STONE, WATER, GOLD)), {head(SKIN, WATER), hair(CLOSE, WOOD)}},
-        {"cleric_new.png", robe(ROSE, SNOW) + Layers{flat(TABARD, {SNOW})}, {head(SKIN, GRASS), hair(CLOSE, WOOD)}},
-        {"mage_new.png", caped(NIGHT, robe(WATER, GOLD)), {head(SKIN, NIGHT), hair(CLOSE, WOOD)}},
-        {"thief_new.png", caped(RAVEN, leathers(RAVEN, NIGHT, ROOF)), {head(SKIN, VENOM), hair(CLOSE, WOOD)}},
+        {"warrior_new.png", caped(WATER, plate(STONE, WATER, GOLD)), {head(skin, WATER), hair(CLOSE, WOOD)}},
+        {"cleric_new.png", robe(ROSE, SNOW, skin) + Layers{flat(TABARD, {SNOW})}, {head(skin, GRASS), hair(CLOSE, WOOD)}},
+        {"mage_new.png", caped(NIGHT, robe(WATER, GOLD, skin)), {head(skin, NIGHT), hair(CLOSE, WOOD)}},
+        {"thief_new.png", caped(RAVEN, leathers(RAVEN, NIGHT, ROOF)), {head(skin, VENOM), hair(CLOSE, WOOD)}},
     };
 }
 
 }  // namespace
 
 void write_class_figures(const output::Place& folder) {
-    for (const auto& [file, clothes, rest] : costumes())
-        write_png(folder / file, paint_sheet({clothes + rest}, ALL_ROWS).scaled(2));
+    const std::vector<Costume> plain = costumes(SKIN), grey = costumes(GREY);
+    for (std::size_t i = 0; i < plain.size(); ++i) {
+        const auto& [file, clothes, rest] = plain[i];
+        const Canvas sheet = paint_sheet({clothes + rest}, ALL_ROWS);
+        write_png(folder / file, sheet.scaled(2));
+        // Of those that players wear, a tint colours the skin alone.
+        if (const auto end = file.find("_new.png"); end != file.npos)
+            write_png(folder / (std::string(file.substr(0, end)) + "_new_gray.png"),
+                      differing(paint_sheet({grey[i].clothes + grey[i].rest}, ALL_ROWS), sheet).scaled(2));
+    }
 }
 
 }  // namespace people

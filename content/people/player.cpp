@@ -19,12 +19,7 @@ Figure undressed(const Ramp& skin) {
 
 // The skin alone, in greys: what comes out differently when the same figure is painted in another skin.
 Canvas tintable_skin() {
-    Canvas grey = paint_sheet(undressed(GREY), ALL_ROWS);
-    const Canvas plain = paint_sheet(undressed(SKIN), ALL_ROWS);
-    for (int y = 0; y < grey.height(); ++y)
-        for (int x = 0; x < grey.width(); ++x)
-            if (grey.get(x, y) == plain.get(x, y)) grey.set(x, y, CLEAR);
-    return grey;
+    return differing(paint_sheet(undressed(GREY), ALL_ROWS), paint_sheet(undressed(SKIN), ALL_ROWS));
 }
 
 Layer behind_raised_hand(const Layer& layer) {

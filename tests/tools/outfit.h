@@ -14,13 +14,14 @@ namespace qm {
 inline void put_on_outfit(Player& player) {
     // Nobody makes gear for beast masters.
     const std::string maker = player.jobclass == "Beast Master" ? "thief" : lower(player.jobclass);
+    const std::string_view first_clothes =
+        maker == "mage" || maker == "cleric" ? "Tattered Robes" : "Old Jacket"; // until there are better ones
     std::array<const Item*, GAMEPLAY_SLOT_COUNT> best{};
     for (const CatalogueEntry& entry : item_catalogue()) {
         const Item& item = *entry.item;
         const auto slot = counts_when_worn(item) ? target_slot(player, item, nullptr) : std::nullopt;
-        const bool is_for_all = item.slot == "armor";
         if (item.type != "equipment" || !slot || item.level_req > player.level) continue;
-        if (!is_for_all && !item.has_tag(maker)) continue;
+        if (item.name != first_clothes && !item.has_tag(maker)) continue;
         const Item*& chosen = best[static_cast<std::size_t>(*slot)];
         if (!chosen || chosen->price < item.price) chosen = &item;
     }

@@ -62,6 +62,8 @@ json::object changed_data(const Player& before, const Player& after, std::int64_
         data["hair_explicit"] = true;
     }
     if (data.contains("skill_tree_ranks")) copy(snapshot, KeyGroup::skills, data);
+    // Those that it has belong to the old level and class.
+    if (data.contains("level") || data.contains("jobclass")) copy(snapshot, {"max_hp", "max_mp"}, data);
     for (const auto& [node, rank] : before.skill_tree_ranks) {
         if (after.skill_tree_ranks[node] < rank) data["skill_tree_respec"] = true;
     }

@@ -143,7 +143,7 @@ TEST_P(EveryClass, SeesWhatCanBeBoughtAndWhichBranchIsWhich) {
         for (std::size_t star = 0; star < sky.stars.size(); ++star) {
             const bool free = prerequisites_met(sky.stars[star].node, {}).met;
             EXPECT_EQ(chart.stars[star].look == StarLook::affordable, free) << sky.stars[star].node.name;
-            if (free) EXPECT_GE(chart.stars[star].radius, 8);
+            EXPECT_TRUE(chart.stars[star].radius >= 8 || !free);
         }
         std::set<std::string> names;
         for (const StarChart::Label& tag : chart.tags) EXPECT_TRUE(names.insert(tag.text).second) << tag.text;
@@ -154,15 +154,16 @@ TEST(SkillsView, AFingersFirstTapChoosesAStarAndTheSecondBuysIt) {
     Playground ground;
     Guest& ann = scholar(ground, "Mage", 10);
     const Constellation sky = constellation_of("Mage");
-    const std::size_t other = star_towards(sky, 0, {0, 1});
-    const Point at = on_screen(ann, sky.stars[other].place);
+    const auto other = std::find_if(sky.stars.begin() + 1, sky.stars.end(), [](const Constellation::Star& star) {
+        return prerequisites_met(star.node, {}).met;
+    });
+    ASSERT_NE(other, sky.stars.end());
+    const Point at = on_screen(ann, other->place);
     ann.click(at); // where no pointer was before, as a finger does
-    EXPECT_TRUE(ann.shows("Selected: " + sky.stars[other].node.base_name));
+    EXPECT_TRUE(ann.shows("Selected: " + other->node.base_name));
     EXPECT_TRUE(ann.me().skill_tree_ranks.empty());
-    const bool free = prerequisites_met(sky.stars[other].node, {}).met;
     ann.click(at);
-    EXPECT_EQ(ann.me().skill_tree_ranks.size(), free ? 1u : 0u);
-    EXPECT_TRUE(ann.shows(free ? "unlocked" : "Cannot unlock"));
+    EXPECT_EQ(ann.me().skill_tree_ranks, (Tally{{other->node.id, 1}}));
 }
 
 TEST(SkillsView, ALockedStarSaysWhyAndAHeldKeyBuysOnce) {

@@ -57,8 +57,8 @@ bool SkillsView::handle_pointer(const Event& event, const Pointer& pointer) {
     if (!hovered_) return false;
     select(*hovered_);
     if (!is_left_press(event)) return false;
-    // Only what he has seen chosen: so a finger's first tap chooses a star, and the second buys it.
-    if (chart_->outlook.selected == selected_) spend();
+    // So a finger's first tap chooses a star, and the second buys it.
+    if (seen_ == selected_) spend();
     return true;
 }
 
@@ -146,6 +146,7 @@ void SkillsView::draw(Canvas& canvas, const Rect& room, const Pointer&) {
     draw_starfield(canvas, tree_, job, static_cast<int>(sky_.stars.size()));
     draw_star_chart(canvas, *chart_, type.small, play_.now());
     details_->draw(canvas, below_tree(room), scroll_);
+    seen_ = selected_;
 }
 
 } // namespace qm
