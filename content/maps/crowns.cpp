@@ -39,6 +39,14 @@ paint::Canvas all_over(const Document& map, const Pictures& pictures, int x, int
     return all;
 }
 
+// With everything that comes by: a mill's sail hides people too.
+paint::Canvas swept_over(const Document& map, const Pictures& pictures, int x, int y) {
+    paint::Canvas all(CELL, CELL);
+    for (Tile tile : pile(map, OVER, x, y))
+        for (int frame = 0; frame < tile.frames; ++frame, ++tile.index) all.draw(pictures(tile), 0, 0);
+    return all;
+}
+
 } // namespace
 
 int hidden_feet(const paint::Canvas& over_him) { return hidden(over_him, 0); }
@@ -70,7 +78,8 @@ std::vector<std::vector<paint::Point>> groups_of(const std::vector<paint::Point>
 void close_hideouts(Document& map, const Pictures& pictures) {
     for (int y = 1; y < map.height(); ++y)
         for (int x = 0; x < map.width(); ++x)
-            if (!map.blocked(x, y) && hides_all(all_over(map, pictures, x, y), all_over(map, pictures, x, y - 1)))
+            if (!map.blocked(x, y) &&
+                hides_all(swept_over(map, pictures, x, y), swept_over(map, pictures, x, y - 1)))
                 map.block(x, y);
 }
 

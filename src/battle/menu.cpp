@@ -109,10 +109,7 @@ BattleMenu::Answer BattleMenu::open(Page list) {
         log_line("[BATTLE][ITEMS] usable={}/{}", items_.size(), stacks.size());
         log_line("[BATTLE][ITEMS] kept: {}", join(entries_, ", "));
     }
-    if (!entries_.empty()) return {.sound = CONFIRM};
-    return {
-        .sound = CONFIRM,
-        .line = list == Page::items ? "No usable items." : "Nothing learned yet. Skill points are spent in the menu."};
+    return {.sound = CONFIRM, .line = list == Page::items && items_.empty() ? "No usable items." : ""};
 }
 
 BattleMenu::Answer BattleMenu::pick() {
