@@ -40,7 +40,7 @@ struct Recap {
 
     Tick shown;
     std::int64_t standing = 0; // by how many it was divided
-    Split exp, gold;           // the experience as the shares add up
+    Split exp, gold;
     std::vector<Share> shares; // in the party's order
     std::vector<Item> loot;
 };

@@ -152,11 +152,14 @@ asio::awaitable<void> Newcomer::take_road(int number) {
 
 asio::awaitable<void> Newcomer::hunt(std::string monster) {
     const int number = road_to(monster), before = body_.interruptions();
-    const auto distance = [this](const MapId& map) { return atlas_.distance(TOWN, map); }; // she has walked it
-    if (distance(body_.place().map) != number) {
+    const auto is_there = [&] { // she has walked that way, and knows it again
+        const MapId map = body_.place().map;
+        return atlas_.distance(TOWN, map) == number && std::ranges::count(atlas_.haunts(), map, &Atlas::Haunt::map) > 0;
+    };
+    if (!is_there()) {
         co_await traveller_.go_to(TOWN);
         co_await take_road(number);
-        if (distance(body_.place().map) != number) co_return; // somebody has beaten her on the way
+        if (!is_there()) co_return; // somebody has beaten her on the way
     }
     std::optional<Tile> stroll;
     while (body_.interruptions() == before) {

@@ -59,6 +59,9 @@ TEST_F(DialogueTest, AClosedDoorIsExplainedOnce) {
         ann.go_to("wendlemoor", BEFORE_THE_INN, Direction::up);
         ann.frame();
         EXPECT_EQ(ann.shows("This door is closed"), first);
+        ann.press(Key('e'));
+        ann.photograph("open door");
+        ann.press(Key('e'));
         ann.go_to("wendlemoor", BESIDE);
         ground.pass(6s);
     }
