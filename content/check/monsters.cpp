@@ -4,6 +4,7 @@
 #include "model/item_catalogue.h"
 #include "rules/fixed_abilities.h"
 #include "rules/quest_table.h"
+#include "rules/skilltree_catalog.h"
 
 namespace check {
 namespace {
@@ -14,7 +15,8 @@ std::string effect_of(std::string_view ability) {
     return "effects/" + (file == "greater_heal" || file == "cleanse" ? "heal" : file) + ".png";
 }
 
-void check_one(const World& world, std::string_view name, const qm::json::object& monster, Report& report) {
+void check_one(const World& world, std::string_view name, const qm::json::object& monster,
+               const qm::SkilltreeCatalog& players, Report& report) {
     if (qm::text_or(monster, "name", "") != name) report.add("the monster ", name, " has another name in its entry");
     if (!world.has("monsters/" + output::small_letters(name) + ".png"))
         report.add("the monster ", name, " has no picture");
@@ -24,7 +26,7 @@ void check_one(const World& world, std::string_view name, const qm::json::object
                 const qm::json::object& ability = entry.as_object();
                 const std::string called = qm::text_or(ability, "name", "");
                 const bool own = qm::int_or(ability, "cost", 0) > 0 && qm::int_or(ability, "damage", 0) > 0;
-                if (!own && !qm::make_fixed_ability(called))
+                if (!own && !qm::make_fixed_ability(called) && !players.find(called))
                     report.add(name, " wants to use ", called, ", which is no ability of monsters");
                 if (!world.has(effect_of(called))) report.add(name, " uses ", called, ", which has no effect to show");
             }
@@ -58,6 +60,8 @@ void check_monsters(const World& world, Report& report) {
             for (const qm::json::value& name : *names) homes[qm::as_text(name).value_or("")] = std::string_view(id);
     }
 
+    const std::string* skills = world.data().find("skills.txt");
+    const qm::SkilltreeCatalog players = qm::parse_skilltree_workup_text(skills ? *skills : "");
     const qm::json::object& monsters = world.table("monsters.json");
     for (const qm::Quest& quest : qm::default_quest_defs())
         for (const qm::KillGoal& goal : quest.goals)
@@ -67,7 +71,7 @@ void check_monsters(const World& world, Report& report) {
         if (!monsters.contains(name)) report.add("monsters.json knows no ", name, ", which shall live in ", map);
     for (const auto& [name, monster] : monsters) {
         if (!homes.contains(std::string_view(name))) report.add("nobody ever meets a ", std::string_view(name));
-        if (monster.is_object()) check_one(world, name, monster.get_object(), report);
+        if (monster.is_object()) check_one(world, name, monster.get_object(), players, report);
     }
 }
 

@@ -28,8 +28,8 @@ constexpr int BOSS = 3;
 
 struct Monster {
     std::string_view name;  // quests and pictures know it by this name
-    // A lone hero of this level wins without much trouble; a boss takes all that he has learned, and potions. Not for
-    // the game, but for whoever changes the numbers.
+    // A lone hero of this level wins without much trouble, also against the pack that it comes in; a boss takes all that
+    // he has learned, and potions. Not for the game, but for whoever changes the numbers.
     int level;
     int tier = 0;  // 0 to 2 roam the maps, a little faster with each; BOSS waits at its own place
     int hp, mp = 0;

@@ -21,15 +21,18 @@ const std::vector<Place>& places() {
         {.map = "jail", .sky = Sky::ROOF},
 
         {.map = "route1", .backdrop = "plains", .monsters = {"Slime", "Rabbit", "Snake", "Hawk"}, .ambushes = 10},
-        {.map = "route2", .backdrop = "plains", .monsters = {"Wolf", "Goblin", "Hawk"}},
-        {.map = "forest", .backdrop = "forest", .monsters = {"Orc", "Fae", "Treant"}, .ambushes = 60,
-         .fireflies = true},
-        {.map = "route3", .backdrop = "mountain", .monsters = {"Troll", "Hawk"}},
+        {.map = "route2", .backdrop = "plains", .monsters = {"Wolf", "Goblin", "Hawk"}, .pack = {2, 3}},
+        {.map = "forest", .backdrop = "forest", .monsters = {"Orc", "Fae", "Treant"}, .pack = {2, 2},
+         .ambushes = 60, .fireflies = true},
+        {.map = "route3", .backdrop = "mountain", .monsters = {"Troll", "Hawk"}, .pack = {2, 2}},
 
-        {.map = "cave1", .sky = Sky::ROCK, .backdrop = "cave", .monsters = {"Bat", "Spider", "Poison Spider"}},
+        {.map = "cave1", .sky = Sky::ROCK, .backdrop = "cave", .monsters = {"Bat", "Spider", "Poison Spider"},
+         .pack = {2, 3}},
         {.map = "caveroute1", .sky = Sky::ROCK, .backdrop = "cave", .monsters = {"Squir"}, .pack = {2, 3}},
-        {.map = "caveroute2", .sky = Sky::ROCK, .backdrop = "volcano", .monsters = {"Imp", "Dark Imp"}},
-        {.map = "caveroute3", .sky = Sky::ROCK, .backdrop = "volcano", .monsters = {"Dark Imp", "Scorpion"}},
+        {.map = "caveroute2", .sky = Sky::ROCK, .backdrop = "volcano", .monsters = {"Imp", "Dark Imp"},
+         .pack = {2, 3}},
+        {.map = "caveroute3", .sky = Sky::ROCK, .backdrop = "volcano", .monsters = {"Dark Imp", "Scorpion"},
+         .pack = {2, 2}},
     };
     return ALL;
 }

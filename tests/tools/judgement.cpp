@@ -78,13 +78,22 @@ Threat threat_of(const Fighter& enemy, const Actor& target) {
     const auto strength = static_cast<double>(enemy->stats.get("STR", enemy->atk));
     const double crits = 1 + static_cast<double>(enemy->stats["LCK"]) / 100;
     const double attack = std::max(1.0, crits * (5 + strength) - static_cast<double>(target.stats["DEF"]) / 3);
+    const auto damage_of = [&](const Ability& ability) {
+        const std::int64_t told = ability.facts().damage;
+        return told > 0 ? static_cast<double>(told + enemy->stats["INT"] / 3) : attack;
+    };
+    if (enemy.charge) { // that is what comes, and nothing before it
+        const Ability* ability = enemy.charge->remaining > 1 ? nullptr : enemy.ability_for(enemy.charge->action);
+        const double blow = ability ? std::max(2 * attack, damage_of(*ability)) : 0;
+        return {blow, blow, blow};
+    }
     double worst = attack, abilities = 0;
     const double critical = 1.1 * 2 * (5 + strength) - static_cast<double>(target.stats["DEF"]) / 3;
     for (const auto* list : {&enemy->magic, &enemy->skills}) {
         for (const AbilityPtr& ability : *list) {
-            const double spell = static_cast<double>(ability->facts().damage + enemy->stats["INT"] / 3);
-            const double blow = ability->facts().damage > 0 ? spell : attack;
-            worst = std::max(worst, blow);
+            const auto charges = static_cast<double>(ability->facts().cast_time);
+            const double blow = damage_of(*ability) / (1 + charges);
+            if (charges == 0) worst = std::max(worst, blow);
             abilities += blow / static_cast<double>(enemy->magic.size() + enemy->skills.size());
         }
     }
@@ -161,7 +170,9 @@ public:
         const double price = static_cast<double>(ability.facts().cost),
                      damage = std::max(0.5, worth.damage + worth.suffers);
         const double casts = casts_of(damage, meets_all), turns = static_cast<double>(1 + charge_turns(me(), choice));
-        const double paid = price > 0 ? std::min(casts, static_cast<double>(me()->mp) / price) : casts;
+        // Only before a boss has he slept, and may he be empty afterwards.
+        const double mana = static_cast<double>(me()->mp) * (enemy().is_boss() ? 1 : 0.4);
+        const double paid = price > 0 ? std::min(casts, mana / price) : casts;
         const double unpaid = casts - paid;
         const double by_attacks = unpaid * damage / attack_, elixirs = unpaid * price / ELIXIR;
         const bool drinks = enemy().is_boss() && unpaid * turns + elixirs < by_attacks; // each of them takes a turn

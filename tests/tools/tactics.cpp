@@ -25,6 +25,7 @@ public:
             luck = std::max(luck, enemy->is_boss() ? threat.critical - threat.worst : threat.worst / 4);
             enemy_hp_ += static_cast<double>((*enemy)->hp);
             with_boss_ |= enemy->is_boss();
+            is_charged_ |= enemy->charge.has_value();
         }
         for (const Fighter* member : members) {
             if ((*member)->hp * (*patient_)->max_hp < (*patient_)->hp * (*member)->max_hp) patient_ = member;
@@ -41,8 +42,9 @@ public:
         if (item && item->type == "revive") return 3 * threat_;
         if (item && item->type == "mana") return with_boss_ ? worth_of_mana(*item) : -1;
         const Worth gain = worth_of(fighters_, actor_, choice, random_);
-        // What heals less than the next blow takes only puts off the end.
-        const bool saves = in_danger_ && &target == patient_ && gain.healing > 0.7 * threat_;
+        // What heals less than the next blow takes only puts off the end, unless that blow took two turns to come.
+        const bool survives = is_charged_ && static_cast<double>(target->hp) + gain.healing > deadly_;
+        const bool saves = in_danger_ && &target == patient_ && (survives || gain.healing > 0.7 * threat_);
         const double helps = (saves ? 6 * gain.healing : 0) + attack_ * std::max(0.0, gain.freed);
         if (item) return saves || gain.freed > 0 ? helps : -1;
 
@@ -85,7 +87,7 @@ private:
     double threat_ = 0;   // that a round may cost a member
     double deadly_ = 0;   // the same if luck is against him
     double enemy_hp_ = 0; // of all of them
-    bool with_boss_ = false;
+    bool with_boss_ = false, is_charged_ = false;
     const Fighter* patient_; // the member who is worst off
     bool in_danger_ = false; // he may not live to see the next turn; who drinks sooner never gets to strike
 };
