@@ -18,7 +18,7 @@ struct AssetError : std::runtime_error {
     AssetError(AssetFault which, const std::string& message) : std::runtime_error(message), fault(which) {}
     AssetFault fault;
 };
-// With the name of its kind: "NotFound: tiles/grass.png".
+// An error with the name of its kind: "NotFound: tiles/grass.png".
 std::string describe(const AssetError& error);
 
 // One file that holds all pictures, sounds, music, fonts, maps and tables: an index, then each entry as an enciphered

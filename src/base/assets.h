@@ -27,7 +27,7 @@ public:
 
     bool exists(std::string_view path) const;
     std::string read_bytes(std::string_view path) const;
-    // UTF-8; invalid bytes fail. Line ends of loose files become line feeds.
+    // A file as UTF-8 text; invalid bytes fail. Line ends of loose files become line feeds.
     std::string read_text(std::string_view path) const;
     json::value read_json(std::string_view path) const;
     // Files directly and indirectly below a folder such as "sounds", without "data/", sorted and without repeats.

@@ -12,7 +12,7 @@ using namespace std::chrono_literals;
 
 using Tick = std::chrono::steady_clock::time_point;
 using WallTime = std::chrono::system_clock::time_point;
-// For what moves on by a little in every frame.
+// A time with fractions, for what moves on by a little in every frame.
 using Milliseconds = std::chrono::duration<double, std::milli>;
 
 inline Tick tick_now() { return std::chrono::steady_clock::now(); }

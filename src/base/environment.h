@@ -9,7 +9,7 @@
 
 namespace qm {
 
-// One that is set may be empty.
+// The variable's value, which may be empty; nothing when it isn't set.
 std::optional<std::string> environment_variable(const char* name);
 bool set_environment_variable(const std::string& name, const std::string& value);
 

@@ -16,7 +16,7 @@ constexpr T floor_div(T a, T b) {
     return (a % b != 0 && (a < 0) != (b < 0)) ? quotient - 1 : quotient;
 }
 
-// Takes the sign of b, so that a position left of the map still finds its cell.
+// The remainder takes the sign of b, so that a position left of the map still finds its cell.
 template <std::integral T>
 constexpr T floor_mod(T a, T b) {
     return a - floor_div(a, b) * b;

@@ -20,7 +20,8 @@ struct Package {
     std::uint64_t pack_start = 0, pack_size = 0;
 };
 
-// Nothing for a plain program or any other file, and when the tail names more than there is.
+// What the tail of a packaged client tells. Nothing for a plain program or any other file, and when the tail names more
+// than there is.
 std::optional<Package> read_package(const fs::path& file);
 // Of a `program` that is packaged already only the program is taken. Throws when a file can't be read or written.
 void write_package(const fs::path& program, std::string_view settings, const fs::path& pack, const fs::path& file);

@@ -12,10 +12,10 @@ public:
     Random() : engine_(std::random_device{}()) {}
     explicit Random(std::uint64_t seed) : engine_(seed) {}
 
-    // From 0 up to, but not including, 1.
+    // A number from 0 up to, but not including, 1.
     double unit() { return static_cast<double>(engine_() >> 11) * 0x1.0p-53; }
     double real(double low, double high) { return low + (high - low) * unit(); }
-    // Both ends can come up.
+    // A whole number; `low` and `high` can both come up.
     std::int64_t whole(std::int64_t low, std::int64_t high) {
         const auto choices = static_cast<std::uint64_t>(high - low) + 1;
         return low + static_cast<std::int64_t>(static_cast<double>(choices) * unit());

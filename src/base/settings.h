@@ -14,7 +14,7 @@ namespace qm {
 bool flag_setting(const char* name, bool fallback);
 std::int64_t int_setting(const char* name, std::int64_t fallback, std::int64_t minimum = INT64_MIN);
 double real_setting(const char* name, double fallback, double minimum);
-// An empty text is a setting too.
+// A setting that is there and empty gives the empty text, not the fallback.
 std::string text_setting(const char* name, std::string_view fallback);
 
 // The lines NAME=VALUE of a settings file, in their order. Blank lines, lines without a name and comments are left out,

@@ -27,9 +27,9 @@ public:
     enum Flag : unsigned { no_window = 1, new_process_group = 2, detached_process = 4, breakaway_from_job = 8 };
 
     virtual ~Shell() = default;
-    // By the verb "open", with a hidden window. Returns the shell's own result: above 32 is success.
+    // Opens the script with a hidden window. Returns the shell's own result: above 32 is success.
     virtual std::int64_t open(const Script& script) = 0;
-    // Through the command interpreter, without waiting for it.
+    // Runs the script in the command interpreter, without waiting for its end.
     virtual void start(const Script& script, unsigned flags) = 0;
 };
 
@@ -53,7 +53,8 @@ public:
     // Runs the steps on the thread that owns the window, now or later. False when there is no way there.
     virtual bool run_on_ui_thread(std::function<void()> steps) = 0;
 
-    // These belong on that thread. An application may be without activity or window for a while.
+    // The calls from here on belong on the thread that owns the window. An application may be without activity or
+    // window for a while.
     virtual bool exists() = 0;
     virtual int requested_orientation() = 0;
     virtual void request_orientation(int orientation) = 0;
@@ -84,15 +85,16 @@ public:
     // Where programs keep what belongs to this user; empty when he has no such place.
     virtual std::filesystem::path user_folder() const = 0;
 
-    // nullptr where there is no such thing.
+    // Only Windows has a shell and only Android an activity; elsewhere these are nullptr.
     virtual Shell* shell() { return nullptr; }
     virtual Activity* activity() { return nullptr; }
 };
 
-// The one that the program was built for.
+// The system that the program was built for.
 System& native_system();
 
-// It says so itself, or has an activity, or Android's launcher has left its marks in the environment.
+// Whether this is Android: the system says so itself, or has an activity, or Android's launcher has left its marks in
+// the environment.
 bool runs_on_android(System& system);
 
 } // namespace qm

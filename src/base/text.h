@@ -35,7 +35,7 @@ std::string escape_control(std::string_view text);
 // The character at `place`, which moves behind it. Bytes that are not UTF-8 give nothing; one call passes as many of
 // them as could have begun one character.
 std::optional<char32_t> next_character(std::string_view text, std::size_t& place);
-// At most so many characters from the beginning.
+// The text's first `count` characters, or all of a shorter one.
 std::string_view first_characters(std::string_view text, std::size_t count);
 bool is_utf8(std::string_view text);
 // The text with `replacement` in place of each group of bytes that are not UTF-8.

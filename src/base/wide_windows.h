@@ -1,7 +1,7 @@
 // Windows' own calls speak UTF-16, the programs UTF-8, and paths change from one to the other by themselves.
 #pragma once
 
-// The headers that this leaves out trust in words that the game has for itself: "far" and "near".
+// WIN32_LEAN_AND_MEAN leaves out headers that need the macros "far" and "near". The game has these words for itself.
 #define WIN32_LEAN_AND_MEAN
 #include <windows.h>
 

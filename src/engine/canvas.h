@@ -22,7 +22,7 @@ class SoftwareCanvas;
 enum class Blend {
     alpha,         // over what was there
     add_rgb,       // light: colours add up to white at most
-    add_rgba,      // the same and opacity adds up too, for glows on an empty layer
+    add_rgba,      // light on an empty layer, such as a glow: opacity adds up too
     multiply_rgb,  // darkens; what is transparent above becomes black
     multiply_rgba, // cuts out: what is transparent above becomes transparent
     max_rgb,       // the lighter one of both in each channel, so that lights which overlap don't add up
@@ -97,9 +97,9 @@ public:
     // be. No picture is made for it, and the next layer uses the same memory.
     void draw_layer(Size size, const Rect& target, const DrawOptions& options,
                     const std::function<void(Canvas& layer)>& paint);
-    // The same for a layer that the caller keeps, because it is needed more than once in a frame.
+    // Draws a layer that the caller keeps, because it is needed more than once in a frame.
     void draw_layer(const Pixels& layer, const Rect& target, const DrawOptions& options = {});
-    // Black over each pixel, as opaque as its byte says and weaker by `strength`. It may change in every frame.
+    // Black over each pixel, as opaque as its byte says and weaker by `strength`. The plane may change in every frame.
     void darken(const Plane& darkness, Point at = {}, std::uint8_t strength = 255);
 
     void fill(const Rect& rect, Rgba colour, Blend blend = Blend::alpha);
@@ -122,9 +122,9 @@ public:
 
     // One line of text; `at` is its upper left, upper middle or upper right end. Rendered once and kept by the font.
     void text(const Font& font, std::string_view text, Point at, Rgba colour, Align align = Align::left);
-    // In the middle of the rectangle, both ways.
+    // One line of text in the middle of the rectangle, both ways.
     void text_in(const Font& font, std::string_view text, const Rect& rect, Rgba colour);
-    // On a dark edge of `edge` pixels, readable on any ground. The letters land where plain text would.
+    // Text on a dark edge of `edge` pixels, readable on any ground. The letters land where plain text would.
     void outlined_text(const Font& font, std::string_view text, Point at, Rgba colour, Align align = Align::left,
                        int edge = 2, Rgb edge_colour = {0, 0, 0});
 

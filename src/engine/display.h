@@ -21,11 +21,11 @@ struct WindowOptions {
     Size window{};           // to start with; nothing for the logical size
     ScaleMode scale_mode = ScaleMode::stretch;
     bool opengl = true;               // falls back to software, with a line in the log
-    bool opengl_without_card = false; // the processor would play the card, more slowly than our own software draws
+    bool opengl_without_card = false; // also where the processor plays the card, slower than our own software
     bool vsync = true;
     bool resizable = true;
     bool hidden = false;  // for tests and pictures
-    bool fingers = false; // it lies on its side, and a finger is reported as nothing but a finger
+    bool fingers = false; // for phones: the screen lies on its side, and a finger is reported as nothing but a finger
 };
 
 // One way of bringing a canvas to the screen. Only Window asks for one.
@@ -34,11 +34,11 @@ public:
     virtual ~Display() = default;
     virtual SDL_Window* window() = 0;
     virtual Canvas& canvas() = 0;
-    // The canvas stays the same object, and is black. Throws DisplayError, and is then as it was.
+    // The canvas stays the same object, and is black. Throws DisplayError, and then the display is as it was.
     virtual void set_logical_size(Size size) = 0;
     // Shows what was drawn at the place that the viewport names, and ends the frame.
     virtual void present(const Viewport& viewport) = 0;
-    // Does the same and gives what the whole window shows, bars and all.
+    // Ends the frame as `present` does, and gives what the whole window shows, bars and all.
     virtual Image present_and_capture(const Viewport& viewport) = 0;
     // For the diagnostics: lines about the graphics card.
     virtual std::string figures() const { return {}; }

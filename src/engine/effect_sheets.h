@@ -23,7 +23,7 @@ struct EffectSheet {
     Blend blend = Blend::alpha;
     bool flip_h = false, flip_v = false;
 
-    // Of one pass through the frames; at least a millisecond.
+    // How long one pass through the frames takes; at least a millisecond.
     std::chrono::milliseconds duration() const;
 };
 
@@ -32,7 +32,7 @@ using EffectSheetPtr = std::shared_ptr<const EffectSheet>;
 // Reads the effects of the game's data, each once, for fights and the map alike. An effect is a folder
 // effects/<name>/ of two frames or more, or else a sheet effects/<name>.png with its settings in effects/<name>.json.
 //
-// All of them together are too large to be kept, so those used last stay. Names come from packets too: nothing outside
+// All effects together are too large to be kept, so those used last stay. Names come from packets too: nothing outside
 // the data is opened, and what is missing or damaged is looked for once.
 class EffectSheets {
 public:

@@ -19,8 +19,8 @@ enum class EffectAnchor { target, source, point };
 struct EffectOptions {
     std::string source{}, target{}; // ids, which mean something only to whoever draws
     EffectAnchor anchor = EffectAnchor::target;
-    std::optional<Point> fixed_pos{}; // in place of the anchor: it stays there when its target moves on
-    Point offset{};                   // from there; with the anchor `point` it is the place itself
+    std::optional<Point> fixed_pos{}; // in place of the anchor: the effect stays there when its target moves on
+    Point offset{};                   // from the anchor; with the anchor `point` it is the place itself
     std::optional<std::chrono::milliseconds> duration{};
     std::optional<double> scale{};
     float rotation = 0; // degrees, clockwise
@@ -28,8 +28,8 @@ struct EffectOptions {
     std::optional<bool> loop{}, flip_h{}, flip_v{};
 };
 
-// The animations that play at the moment: slashes, spells, and the signs of statuses. It knows no actor and no status:
-// it asks where an id is when it draws, and an effect that loops goes on until its owner stops it.
+// The animations that play at the moment: slashes, spells, and the signs of statuses. The manager knows no actor and no
+// status: it asks where an id is when it draws, and an effect that loops goes on until its owner stops it.
 //
 //     effects.trigger("slash", now, {.source = hero.id, .target = wolf.id});
 //     effects.update(now);
@@ -45,18 +45,18 @@ public:
 
     explicit EffectManager(EffectSheets& sheets) : sheets_(sheets), log_{sheets.debug_level()} {}
 
-    // The new effect, or the one that has just begun there. Nothing when there is no effect of this name.
+    // The new effect, or the same one when it has just begun there. Nothing when there is no effect of this name.
     std::optional<Id> trigger(std::string_view name, Tick now, EffectOptions options = {});
     bool exists(Id id) const;
     void stop(Id id);
     void clear();
     bool is_busy() const { return !active_.empty(); } // looping effects count
-    // So that the first blow of a fight reads no file.
+    // Reads these effects in advance, so that the first blow of a fight reads no file.
     void preload(std::span<const std::string> names);
 
-    // Moves all to their frame, and ends those that are over.
+    // Moves all effects to their frame, and ends those that are over.
     void update(Tick now);
-    // In the order in which they began.
+    // Draws the effects in the order in which they began.
     void draw(Canvas& canvas, const Places& places) const;
 
 private:

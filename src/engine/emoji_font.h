@@ -20,9 +20,9 @@ public:
     EmojiFont& operator=(const EmojiFont&) = delete;
 
     bool has(char32_t emoji);
-    // The room that each takes in a line of this height.
+    // The room that each emoji takes in a line of this height.
     static Size cell(int height) { return {height + height / 8, height}; }
-    // Of the size of a cell. No picture for one that the font hasn't.
+    // An emoji as large as its cell. No picture for one that the font hasn't.
     const Image& picture(char32_t emoji, int height);
 
 private:

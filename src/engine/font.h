@@ -28,10 +28,11 @@ public:
 
     // White letters on nothing: drawing them with a tint gives any colour. No picture for empty text.
     Image picture(std::string_view text) const;
-    // `edge` pixels larger on each side. Without `smooth` the letters have hard edges, as small names on a map need.
+    // Text with an edge, which makes the picture `edge` pixels larger on each side. Without `smooth` the letters have
+    // hard edges, as small names on a map need.
     Image outlined_picture(std::string_view text, Rgb colour, Rgb edge_colour, int edge, bool smooth = true) const;
 
-    // Emoji keep their own colours, so both pictures leave gaps for them. These go into the gaps.
+    // Emoji keep their own colours, so the pictures of text leave gaps for them. These emoji go into the gaps.
     struct PlacedEmoji {
         int x;
         Image picture;
@@ -52,7 +53,7 @@ private:
     Pixels render_letters(const std::string& letters, bool smooth) const;
     int measure(const std::string& letters) const;
     std::size_t fitting_letters(std::string_view letters, int width) const;
-    // How many bytes of the text's beginning are no wider; never half a letter.
+    // How many bytes of the text's beginning are no wider than `width`; never half a letter.
     std::size_t fitting(std::string_view text, int width) const;
 
     std::unique_ptr<Face> face_; // none when there is no font at all: text takes its room and stays unseen
@@ -61,7 +62,7 @@ private:
     Kept& kept_;
 };
 
-// All fonts of the program and one bounded store of their rendered text. A font stays good as long as this does.
+// All fonts of the program and one bounded store of their rendered text. A font stays good as long as its Fonts.
 class Fonts {
 public:
     static constexpr std::string_view DEFAULT_FILE = "fonts/ByteBounce.ttf";
@@ -93,8 +94,8 @@ private:
     std::map<std::pair<std::string, int>, std::unique_ptr<Font>> fonts_;
 };
 
-// Breaks at blanks so that no line is wider, and within a word only when the word alone is wider. Line breaks in the
-// text stay; an empty line stays an empty line.
+// Breaks at blanks so that no line is wider than `width`, and within a word only when the word alone is wider. Line
+// breaks in the text stay; an empty line stays an empty line.
 std::vector<std::string> wrap_words(const Font& font, std::string_view text, int width);
 // The text itself when it fits, else as much of its beginning as fits with "..." behind it.
 std::string ellipsize(const Font& font, std::string_view text, int width);

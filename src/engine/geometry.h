@@ -36,7 +36,7 @@ struct Rect {
     constexpr Rect moved(int dx, int dy) const { return {x + dx, y + dy, w, h}; }
     constexpr Rect inset(int by) const { return inset(by, by); }
     constexpr Rect inset(int dx, int dy) const { return {x + dx, y + dy, w - 2 * dx, h - 2 * dy}; }
-    // What both share; empty (no width, no height) when they don't touch.
+    // What both rectangles share; empty (no width, no height) when they don't touch.
     constexpr Rect cut(const Rect& other) const {
         const int left = std::max(x, other.x), top = std::max(y, other.y);
         const int width = std::min(right(), other.right()) - left, height = std::min(bottom(), other.bottom()) - top;

@@ -19,7 +19,7 @@ struct ImageError : std::runtime_error {
 // Rows of pixels without gaps, open to change. Once they are done they become an Image.
 struct Pixels {
     Pixels() = default;
-    // All transparent. Throws ImageError when a side is negative or the picture too large to be meant.
+    // All pixels are transparent. Throws ImageError when a side is negative or the picture too large to be meant.
     explicit Pixels(Size size);
 
     Pixel* row(int y) { return data.data() + std::size_t(y) * std::size_t(size.w); }

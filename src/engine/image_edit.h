@@ -13,15 +13,16 @@ namespace qm {
 // the average of all that it covers.
 enum class Scaling { nearest, smooth };
 
-// Each side at least one pixel; no picture stays none.
+// A picture of another size, each side at least one pixel; no picture stays none.
 Image scaled(const Image& image, Size size, Scaling scaling = Scaling::nearest);
-// Each pixel the average of four, and many times quicker than `scaled` does it. An odd side loses its last pixel.
+// Half as large: each pixel is the average of four, many times quicker than `scaled` does it. An odd side loses its
+// last pixel.
 Image halved(const Image& image);
 Image flipped(const Image& image, bool left_right, bool up_down = false);
 
 // What lies under the mask's visible pixels, weaker where those are weaker. Beyond the mask nothing stays.
 Image masked(const Image& image, const Image& mask, Point mask_at = {});
-// On a transparent picture of another size, for instance to make frames equal.
+// The image on a transparent picture of another size, for instance to make frames equal.
 Image placed(const Image& image, Size size, Point at);
 
 // The solid pixels of a picture: those with an alpha above 127.

@@ -74,7 +74,7 @@ Key key_named(std::string_view name); // Key::none when there is no such key
 struct Event {
     enum class Kind {
         quit,         // the system ends the program
-        close_window, // the player would like to
+        close_window, // the player would like to end the program
         key_down,
         key_up,
         text,         // what the keys wrote, in `text`; only while text input is on
@@ -95,7 +95,7 @@ struct Event {
         // Made of a controller's trigger and right stick: `button` is a slot of the bar, from 0. See `of_spells`.
         quick_slot,
         resized, // the window has a new size
-        shown,   // it can be seen again
+        shown,   // the window can be seen again
         focus_gained,
         focus_lost,
         to_background, // on phones
@@ -116,7 +116,7 @@ struct Event {
     // A joystick whose layout nobody knows: its buttons and axes have its maker's numbers. All others have those of the
     // usual controller with two sticks.
     bool plain_pad = false;
-    bool of_spells = false; // a quick slot that is none of the things to use up
+    bool of_spells = false; // a quick slot on the bar of spells, not on that of things to use up
 };
 
 } // namespace qm

@@ -19,7 +19,7 @@ public:
     InputDevices(const InputDevices&) = delete;
     InputDevices& operator=(const InputDevices&) = delete;
 
-    // Nothing for what the game has no use for.
+    // The game's event for one of SDL's; nothing for what the game has no use for.
     std::optional<Event> translate(const SDL_Event& event, Size window);
 
 private:

@@ -34,7 +34,7 @@ constexpr Pixel over(Pixel below, Pixel above) {
     return above + ((blue_red(below) * rest >> 8 & CHANNEL_PAIR) | (green_alpha(below) * rest & ~CHANNEL_PAIR));
 }
 
-// `weight` of 256 parts of the second.
+// A mixture in which `weight` of 256 parts are of the second pixel.
 constexpr Pixel mixed(Pixel first, Pixel second, std::uint32_t weight) {
     const std::uint32_t rest = 256 - weight;
     return ((blue_red(first) * rest + blue_red(second) * weight + 0x00800080) >> 8 & CHANNEL_PAIR) |

@@ -14,7 +14,7 @@ using Join = void (*)(Pixel* below, std::ptrdiff_t below_step, const Pixel* abov
 Join joiner(Blend blend);
 
 void fill_over(Pixel* below, Pixel colour, int count);
-// The same with its own strength for each pixel, from 0 to 255.
+// Puts the colour over pixels, each with a strength of its own from 0 to 255.
 void cover(Pixel* below, Pixel colour, const std::uint8_t* strength, int count);
 
 // Black, as opaque as each byte of `darkness` times `strength`.
@@ -27,7 +27,7 @@ void shine(Pixel* below, Pixel colour, const std::uint8_t* light, std::uint8_t s
 
 // Every channel times that of the colour.
 void modulate(Pixel* out, const Pixel* in, Pixel colour, int count);
-// The colour as strong as each pixel is opaque.
+// The colour as strong as each pixel of `in` is opaque.
 void shape(Pixel* out, const Pixel* in, Pixel colour, int count);
 
 // A way across a picture, in 65,536 parts of a pixel.

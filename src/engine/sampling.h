@@ -10,7 +10,7 @@ namespace qm {
 // For each of `to` pixels the one of `from` that lies at its middle.
 std::vector<int> nearest_steps(int from, int to);
 
-// A look at rows of pixels, whether they are a finished picture or still open to change. They must outlive it.
+// A look at rows of pixels, whether they are a finished picture or still open to change. The pixels must outlive it.
 class PixelView {
 public:
     PixelView(const Image& image) : first_(image.row(0)), step_(image.row_step()), size_(image.size()) {}

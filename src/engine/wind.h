@@ -14,7 +14,7 @@ struct Wind {
     float strength = 1.4f;     // how far a top moves, in pixels
     float gust = 0.35f;        // how much stronger and weaker it gets by itself
 
-    // As the settings QM_GL_* have it; QM_GL_FOLIAGE switches it off.
+    // The wind as the settings QM_GL_* have it; QM_GL_FOLIAGE switches it off.
     static Wind from_settings();
 
     // How far the top of a plant is from its place. `speed` is in radians a second.

@@ -29,7 +29,7 @@ public:
     Canvas& canvas() { return display_->canvas(); }
     void present() { display_->present(viewport()); }
     Image present_and_capture() { return display_->present_and_capture(viewport()); }
-    // Not while it is minimized. One that was opened hidden counts as seen, since somebody wants its pictures.
+    // A minimized window can't be seen. One that was opened hidden counts as seen, since somebody wants its pictures.
     bool can_be_seen() const;
     int screen_rate() const; // how many frames a second the screen shows
     // Showing a frame no longer waits for the screen.
@@ -40,14 +40,14 @@ public:
     Point pointer() const; // in window pixels
 
     void set_size(Size size);
-    // Of the canvas, which is black afterwards. Throws DisplayError, and keeps the old size then.
+    // The size of the canvas, which is black afterwards. Throws DisplayError, and keeps the old size then.
     void set_logical_size(Size size);
     void set_fullscreen(bool on);
     bool fullscreen() const;
     void set_icon(const Image& icon);
 
-    // Text events come only between these two; on phones they show and hide the keyboard. `field` is what it must not
-    // cover, in logical pixels.
+    // Text events come only between these two calls; on phones they show and hide the keyboard. `field` is what the
+    // keyboard must not cover, in logical pixels.
     void start_text_input(const Rect& field);
     void stop_text_input();
     std::string clipboard() const;

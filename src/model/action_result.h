@@ -27,7 +27,7 @@ struct Theft {
     bool success = false;
     std::int64_t gold_delta = 0;
     std::string gold_target_id;  // who has the gold now
-    std::int64_t gold_total = 0; // and how much that makes
+    std::int64_t gold_total = 0; // all the gold of gold_target_id by then
 };
 
 struct SkillTreeChange {

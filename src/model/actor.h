@@ -28,7 +28,7 @@ public:
     std::string name;
     std::int64_t hp = 0, max_hp = 0;
     std::int64_t mp = 0, max_mp = 0;
-    // 0 and empty for monsters, which have neither.
+    // Level and class are 0 and empty for monsters, which have neither.
     std::int64_t level = 0;
     std::string jobclass;
     std::int64_t gold = 0;

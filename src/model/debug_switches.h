@@ -15,11 +15,11 @@ struct DebugSwitches {
     std::string trace_file;
 
     static DebugSwitches from_environment();
-    // One line about somebody else's movement, to the log and to the file.
+    // One line about somebody else's movement, to the log and to `trace_file`.
     void trace(std::string_view player_id, std::string_view message) const;
 };
 
-// As they were set when they were first asked for.
+// The switches as they were set when somebody first asked for them.
 const DebugSwitches& debug_switches();
 
 // Costs nothing while the trace is off.

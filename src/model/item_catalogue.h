@@ -18,7 +18,7 @@ struct CatalogueEntry {
 // All keys in the order of definition, the aliases last.
 const std::vector<CatalogueEntry>& item_catalogue();
 
-// In lower case, without blanks and underscores: what "Iron Ore" and "iron_ore" have in common.
+// A name in lower case, without blanks and underscores: what "Iron Ore" and "iron_ore" have in common.
 std::string loose_item_name(std::string_view name);
 
 // The prototype of exactly this key, or nullptr.
@@ -28,8 +28,8 @@ const Item* catalogue_item(std::string_view key);
 // without blanks and underscores. nullptr when there is none.
 const Item* find_item(std::string_view name);
 
-// The item that a record holds, or only names: one that can't be read is that of the catalogue under its name. Nothing
-// when there is none.
+// The item that a record holds. When the record can't be read or only names one, it is the catalogue's item of that
+// name; nothing when there is none.
 std::optional<Item> read_item(const json::value& record);
 
 } // namespace qm

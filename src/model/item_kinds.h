@@ -10,12 +10,12 @@ namespace qm {
 enum class ItemCategory { all, equipment, consumables, crafting };
 ItemCategory inv_category(const Item& item);
 
-// An item may be several of these, or none.
+// An item may be equippable, consumable and a material at once, or none of them.
 bool is_equippable(const Item& item);
 bool is_consumable_item(const Item& item);
 bool is_crafting_material_item(const Item& item);
 
-// By its type alone: food, potions and the like.
+// Whether an item's type alone makes it consumable: food, potions and the like.
 bool has_consumable_type(const Item& item);
 
 } // namespace qm

@@ -40,7 +40,7 @@ struct DoorCell {
     TileRef closed;    // an open door has no picture
 };
 
-// A place where a profession is practised. What it leaves out follows from the skill and is empty here.
+// A place where a profession is practised. What the document leaves out follows from the skill and is empty here.
 struct NodeCell {
     struct Levels {
         std::int64_t lowest = 1, highest = 999;
@@ -83,7 +83,7 @@ public:
         Cell cell;
     };
 
-    // nullptr where there is none, also off the map.
+    // The cell at this place; nullptr where there is none, also off the map.
     const Cell* at(std::int64_t x, std::int64_t y) const {
         using RowFirst = std::pair<std::int64_t, std::int64_t>;
         const auto place = std::ranges::lower_bound(places_, RowFirst(y, x), {},
@@ -94,7 +94,7 @@ public:
     auto end() const { return places_.end(); }
     std::size_t size() const { return places_.size(); }
 
-    // In reading order: each place behind the one before.
+    // Adds a cell. They come in reading order: each place behind the one before.
     void append(int x, int y, Cell cell) { places_.push_back(Place{x, y, std::move(cell)}); }
 
 private:

@@ -21,7 +21,7 @@ public:
     bool empty() const { return text_.empty(); }
 
     std::string wire_path() const { return "data/maps/" + text_ + ".json"; }
-    // The document shown instead in winter, where there is one.
+    // The map whose document is shown in place of this one's in winter, where there is one.
     MapId winter_variant() const;
 
     auto operator<=>(const MapId&) const = default;

@@ -5,9 +5,9 @@
 
 namespace qm {
 
-// In company a recap closes by itself then.
+// In company the recap of a fight closes by itself after this time.
 inline constexpr std::chrono::seconds LONGEST_RECAP{20};
-// A fight in which nothing has happened for so long holds nobody but its leader.
+// A fight in which nothing has happened for this time holds nobody but its leader.
 inline constexpr std::chrono::seconds STANDSTILL{30};
 
 } // namespace qm

@@ -12,7 +12,7 @@ namespace qm {
 // Handles the packet. The first table serves everybody, the second one players in the game.
 void dispatch(const Visit& visit);
 
-// All of both tables, for who wants to try each of them.
+// The names of all packets in both tables, for who wants to try each of them.
 std::vector<std::string_view> known_packets();
 
 } // namespace qm

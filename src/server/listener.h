@@ -18,7 +18,7 @@ public:
     bool run();
     // From any thread: ends `run` as a signal would.
     void stop();
-    // For tests, which give it tasks.
+    // The game, for tests that give it tasks.
     GameServer& game();
 
 private:

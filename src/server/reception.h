@@ -27,29 +27,29 @@ public:
     using HandshakeId = std::list<Handshake>::iterator;
     HandshakeId begins_handshake(const std::string& ip, std::function<void()> close);
     void ends_handshake(HandshakeId id) { in_handshake_.erase(id); }
-    // Somebody connected. Nobody when his address is banned, or has too many in the midst of logging in.
+    // Somebody connected. He gets no session when his address is banned, or has too many in the midst of logging in.
     SessionId connected(std::unique_ptr<Channel> channel, std::string ip, std::string peer, Moment now);
-    // One line from him, without its line feed. `complete` is false for what stands behind the last line feed when a
-    // stream ends: that is no fault. A line that breaks the rules ends the connection.
+    // One line of a session, without its line feed. `complete` is false for what stands behind the last line feed when
+    // a stream ends: that is no fault. A line that breaks the rules ends the connection.
     void received(SessionId id, std::string_view line, Moment now, bool complete = true);
     // Ends a connection that breaks the rules.
     void refuse(SessionId id, std::string_view reason);
-    // He is gone, however that came.
+    // A connection is gone, however that came.
     void disconnected(SessionId id, Moment now);
-    // How long his next line may be.
+    // How long the session's next line may be.
     std::size_t longest_line(SessionId id) const;
-    // Whether his next line may be handled. When not, the channel is told as soon as it may.
+    // Whether the session's next line may be handled. When not, the channel is told as soon as it may.
     bool may_speak(SessionId id);
 
     // Everything that happens by itself; called about ten times a second.
     void update(Moment now);
     // What is due at a time of its own, for which `Loop::wake` was asked.
     void meet_deadlines(Tick now);
-    // That, and writes what waits to be sent.
+    // Meets the deadlines, and writes what waits to be sent.
     void flush(Tick now);
 
 private:
-    // For one more who isn't logged in.
+    // Whether somebody may connect from this address. When too many of it are not logged in, the oldest has to go.
     bool makes_room(const std::string& ip);
     void refill_allowances();
     void log_network_figures(Tick now);

@@ -31,7 +31,7 @@ class LineReader {
 public:
     explicit LineReader(std::size_t limit = MAX_LINE_BYTES) : limit_(limit) {}
 
-    // From now on, also for the line that is coming in.
+    // The limit from now on, also for the line that is coming in.
     void limit_to(std::size_t limit) { limit_ = limit; }
     void feed(std::string_view bytes);
 

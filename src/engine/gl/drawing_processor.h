@@ -4,8 +4,8 @@
 
 namespace qm {
 
-// Where there is no graphics card, some systems let the processor play one. Its name then, otherwise nothing. Asks the
-// current context of OpenGL.
+// The name of the processor when it plays the graphics card, as some systems let it where there is none; otherwise
+// nothing. Asks the current context of OpenGL.
 std::string drawing_processor();
 
 } // namespace qm

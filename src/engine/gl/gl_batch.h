@@ -29,7 +29,7 @@ public:
         bool smooth = false;
     };
     enum class Paint { plain, picture, silhouette };
-    // What may differ.
+    // What may differ between things that are sent together.
     struct Brush {
         Rgba colour;
         Paint paint = Paint::plain;
@@ -51,7 +51,7 @@ public:
     void flush();
     void drop() { corners_.clear(); }
 
-    // Without it, pictures that are smooth, turned or leaning need a texture of their own.
+    // Without a shader, pictures that are smooth, turned or leaning need a texture of their own.
     bool has_shader() const { return program_ != 0; }
     std::uint64_t sent() const { return sent_; } // how many times something was sent
 

@@ -21,7 +21,7 @@ public:
 
     void clear(Rgba colour = BLACK) override;
     Image read() override;
-    // Black and of another size. Throws DisplayError when that can't be had, and keeps the old one.
+    // Makes the canvas black and of another size. Throws DisplayError when that can't be had, and keeps the old size.
     void reset(Size new_size);
 
     // Draws what was gathered and gives the finished frame as a texture, its first row first. Afterwards, `begin_frame`

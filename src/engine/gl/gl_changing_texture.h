@@ -13,7 +13,8 @@ public:
     GlChangingTexture(const GlChangingTexture&) = delete;
     GlChangingTexture& operator=(const GlChangingTexture&) = delete;
 
-    // Both give the texture, which holds this and nothing else. The bytes of a plane become the opacity of black.
+    // Both calls give the texture, which then holds these pixels and nothing else. The bytes of a plane become the
+    // opacity of black.
     unsigned fill(const Pixels& pixels);
     unsigned fill(const Plane& plane);
     std::int64_t bytes() const;

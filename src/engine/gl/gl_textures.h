@@ -46,7 +46,7 @@ public:
     std::int64_t bytes() const { return bytes_ + pages_.bytes(); }
     std::uint64_t uploads() const { return uploads_; }
     std::string figures() const;
-    // The same as the diagnostics show them, in two lines. `scratch` is the memory of the textures that change.
+    // The figures as the diagnostics show them, in two lines. `scratch` is the memory of the textures that change.
     std::string diagnosis(std::int64_t scratch) const;
 
 private:
@@ -59,7 +59,7 @@ private:
 
     unsigned own_texture(std::uint64_t id, const Image& image);
     void drop_oldest();
-    void keep_within_limits(std::size_t newest); // but leaves that many of the newest
+    void keep_within_limits(std::size_t newest); // but leaves the `newest` textures that were used last
 
     GlLimits limits_;
     std::function<void()> before_loss_;

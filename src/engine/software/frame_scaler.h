@@ -11,9 +11,9 @@ namespace qm {
 // does that one show both.
 class FrameScaler {
 public:
-    // What the next rows are of. The frame must outlive them.
+    // Takes the frame that the next rows show. It must outlive them.
     void begin(const Pixels& frame, Size shown);
-    // Quickest from the top down.
+    // One row of the window. Quickest from the top down.
     void row(Pixel* out, int y);
 
 private:
@@ -39,7 +39,7 @@ private:
     Size from_, to_;
     std::vector<Source> rows_;
     std::vector<int> columns_;
-    std::vector<Seam> seams_; // the columns that show two
+    std::vector<Seam> seams_; // the window's columns that show two of the frame's
     Widened widened_[2];
 };
 

@@ -21,7 +21,7 @@ public:
     Image read() override;
     // The finished picture, without a copy. The canvas is transparent again.
     Image take();
-    // Transparent and of another size, in the memory that it had.
+    // Makes the canvas transparent and of another size, in the memory that it had.
     void reset(Size size);
     const Pixels& pixels() const { return pixels_; }
 

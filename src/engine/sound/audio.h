@@ -16,7 +16,7 @@ namespace qm {
 
 class Assets;
 
-// From 0 to 1.
+// How loud the game is, from 0 to 1.
 struct Volumes {
     double master = 1, music = 0.8, sfx = 0.9;
     bool muted = false;
@@ -30,9 +30,9 @@ class AudioManager {
 public:
     using Duration = Mixer::Duration;
 
-    // With nullptr for a mixer it stays silent.
+    // With nullptr for a mixer the game stays silent.
     AudioManager(const Assets& assets, std::unique_ptr<Mixer> mixer);
-    // With the machine's own, when it has one.
+    // Plays through the machine's own mixer, when it has one.
     explicit AudioManager(const Assets& assets);
 
     // Looks anew which sounds the pack holds. Loose files replace those but add none.
@@ -46,8 +46,8 @@ public:
     // One piece of music sounds at a time: what plays fades out, then the new one begins. Of several wishes the last
     // one counts.
     void play_login_bgm();
-    // It begins when the picture of the fight is there. Every other fight begins in the middle of its tune, with the
-    // second theme: most are over before they get that far.
+    // The music of a fight begins when the picture of the fight is there. Every other fight begins in the middle of its
+    // tune, with the second theme: most are over before they get that far.
     void play_battle_bgm();
     // A map's tune goes on where it was left, or one would hear nothing but its beginning: there is a fight or a door
     // every minute. One that two maps share plays on: map_cave_bgm is for each map whose name begins with "cave" and
@@ -57,11 +57,12 @@ public:
     // A short piece, such as that of a victory. The music makes room for it and then goes on, unless it was stopped.
     // It is one of the sounds to whoever sets the volumes.
     void play_jingle(std::string_view stem);
-    // Begins what is due, in every frame.
+    // Begins the music that is due. Belongs in every frame.
     void update();
 
     void play_sfx(std::string_view stem);
-    // One at a time. Asking again for what plays already changes nothing, so it may be done every frame.
+    // One ambient sound plays at a time. Asking again for what plays already changes nothing, so it may be done every
+    // frame.
     void play_ambient(std::string_view stem, bool loop = true);
     void stop_ambient(Duration fade_out = 0ms);
 
@@ -75,7 +76,7 @@ private:
 
     double music_volume() const;
     double sfx_volume() const;
-    // File names, or nothing.
+    // The file that is meant; empty when there is none.
     std::string find(std::string_view stem) const;
     std::string find_bgm(std::string_view stem) const;
     std::string find_bgm_for_map(std::string_view map) const;

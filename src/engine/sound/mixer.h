@@ -41,7 +41,7 @@ public:
 
     // Throws SoundError when the file is no sound.
     virtual std::shared_ptr<const Sound> decode(const std::string& file) = 0;
-    // Lost when too many sounds are playing already.
+    // Plays a sound once. It is lost when too many are playing already.
     virtual void play(const std::shared_ptr<const Sound>& sound, double volume) = 0;
 
     virtual void play_ambient(const std::shared_ptr<const Sound>& sound, double volume, bool loop) = 0;

@@ -19,13 +19,13 @@ class Budget {
 public:
     Budget(int at_once, std::chrono::milliseconds pause) : most_(at_once * pause), pause_(pause) {}
 
-    // How long `who` has to wait before his next one; nothing when he may now.
+    // How long `who` has to wait until he may spend one; 0 when he may now.
     std::chrono::milliseconds wait(std::string_view who, Tick now) const {
         const auto entry = whole_again_.find(std::string(who));
         if (entry == whole_again_.end()) return {};
         return std::max(0ms, std::chrono::ceil<std::chrono::milliseconds>(entry->second + pause_ - most_ - now));
     }
-    // The same, and takes one when he may.
+    // Lets `who` spend one when he may now, and returns 0; else how long he has to wait.
     std::chrono::milliseconds spend(std::string_view who, Tick now) {
         if (const auto left = wait(who, now); left > 0ms) return left;
         forget_the_idle(now);
@@ -34,13 +34,13 @@ public:
         return {};
     }
 
-    // How many he has had that the pauses since haven't given back.
+    // How many `who` has spent that the pauses since haven't given back.
     int spent(std::string_view who, Tick now) const {
         const auto entry = whole_again_.find(std::string(who));
         if (entry == whole_again_.end() || entry->second <= now) return 0;
         return static_cast<int>((entry->second - now + pause_ - Tick::duration(1)) / pause_);
     }
-    // The last one didn't count.
+    // Gives `who` back what he spent last, for it didn't count.
     void give_back(std::string_view who) {
         if (const auto entry = whole_again_.find(std::string(who)); entry != whole_again_.end())
             entry->second -= pause_;
@@ -54,7 +54,7 @@ private:
     }
 
     std::chrono::milliseconds most_, pause_;
-    std::unordered_map<std::string, Tick> whole_again_; // when nothing of it will be spent any more
+    std::unordered_map<std::string, Tick> whole_again_; // when each of them has everything back
     Tick next_sweep_{};
 };
 

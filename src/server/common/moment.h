@@ -13,7 +13,7 @@ struct Moment {
     static Moment now() { return {tick_now(), wall_now()}; }
     std::int64_t ms() const { return to_epoch_ms(wall); }
     double seconds() const { return std::chrono::duration<double>(wall.time_since_epoch()).count(); }
-    // What the wall clock will show at this tick, for what is told of it.
+    // What the wall clock will show at that tick, for packets that tell of it.
     std::int64_t ms_at(Tick time) const {
         return ms() + std::chrono::duration_cast<std::chrono::milliseconds>(time - tick).count();
     }

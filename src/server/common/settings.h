@@ -62,7 +62,7 @@ struct SettingInfo {
     Field field;
     std::string_view meaning; // one line for the operator
     std::int64_t minimum = INT64_MIN;
-    std::string_view standard = {}; // in words, where the value above doesn't tell
+    std::string_view standard = {}; // the standard value in words, where its field in ServerSettings doesn't tell it
 };
 const std::vector<SettingInfo>& setting_table();
 

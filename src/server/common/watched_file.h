@@ -15,7 +15,7 @@ public:
 
     const fs::path& path() const { return path_; }
 
-    // Whether it is there and another one than when this was last true. Looks at the disk every few seconds at most.
+    // Whether the file is there and has changed since this was last true. Looks at the disk every few seconds at most.
     bool is_new(Tick now) {
         if (now < next_look_) return false;
         next_look_ = now + std::chrono::seconds(5);

@@ -12,14 +12,15 @@ namespace qm {
 class GameServer;
 class PlayerRecord;
 
-// The members of his party, or he alone.
+// The members of the player's party, or he alone.
 std::vector<std::string> companions(const GameServer& server, const std::string& player);
 
-// Tells his companions all of these fields, himself too when `himself` says so, and everybody else what he may see of
-// them. Returns the length of what everybody gets, for the allowance of whoever caused it.
+// Tells a player's companions all of these fields, himself too when `himself` says so, and everybody else those that
+// strangers may know. Returns the length of what everybody gets, for the allowance of whoever caused it.
 std::size_t tell_of(GameServer& server, const PlayerRecord& player, const json::object& fields, bool himself = true);
 
-// Makes two who are in one party from now on known to each other: until now they have heard what strangers hear.
+// Makes somebody who has just joined a party and its other members known to each other: until now they have heard what
+// strangers hear.
 void make_known_to_party(GameServer& server, const PlayerRecord& newcomer);
 
 } // namespace qm

@@ -83,21 +83,21 @@ public:
     void put_in_order(PlayerRecord& player, Moment now);
     // The last save of somebody who goes, with the time that he has played and what he has just won.
     void put_away(PlayerRecord& player, Moment now);
-    // A report of his may tell of a victory. When gold, bag and gear in it don't count, he gets his share of them anew.
+    // A player's report may tell of a victory. When its gold, bag and gear don't count, he gets his share of them anew.
     void confirm_winnings(PlayerRecord& player, const json::object& report, bool with_belongings);
     // Hands the store the records whose time has come.
     void save_changed(Tick now);
     // Changes a character whether he is online or not. `change` may come later, and gets nobody when there is no such
     // character.
     void change_player(const std::string& name, Moment now, std::function<void(PlayerRecord*)> change);
-    // The same for two at once, who may be one; an empty name is nobody. What `change` does to them, and the files that
-    // it writes, reach the disk together or not at all.
+    // Changes two characters at once, who may be one; an empty name is nobody. What `change` does to them, and the
+    // files that it writes, reach the disk together or not at all.
     void change_players(const std::string& first, const std::string& second, Moment now,
                         std::function<void(Fetched, Fetched)> change);
     // Runs the task when the event at hand, and those that wait, are over.
     void later(std::function<void()> task) { post_(std::move(task)); }
 
-    // To somebody who has just come to another map: its doors, and where its people are.
+    // Tells somebody who has just come to another map of its doors, and where its people are.
     void describe_map(const PlayerRecord& player);
 
     // Hair styles may come and go while the server runs. However often somebody registers, the folder is read rarely.
@@ -107,7 +107,7 @@ public:
     void release(Session& session);
     // Comings, goings and faults that the community outside hears of: into the log, and to the bot.
     void tell_community(BotPath path, std::string_view text);
-    // The "player_update" that tells of these fields, and nothing of where he stands.
+    // The "player_update" that tells of these fields, and nothing of where the player stands.
     json::object progress_update(const PlayerRecord& player, json::object fields) const;
 
     const ServerSettings settings;

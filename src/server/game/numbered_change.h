@@ -18,9 +18,9 @@ enum class Onlookers {
 // his that are on their way can't undo it. Call it before sending whatever else tells of the deed.
 void apply_change(GameServer& server, PlayerRecord& player, PlayerChange change, Onlookers onlookers = Onlookers::told);
 
-// Does to a report of his what he had not heard of when it left. He may have worn, used up or spent by then what is
+// Does to a player's report the changes that it didn't know of. He may have worn, used up or spent by then what is
 // sold or paid: no report brings that back. Then his gold, bag and gear stay those of the record, he gets them at once,
-// and so it goes with all that he reports before he knows. Returns whether the report's own count.
+// and so it goes with all that he reports before he knows. Returns whether the report's gold, bag and gear count.
 bool catch_up(GameServer& server, PlayerRecord& player, json::object& report);
 
 } // namespace qm

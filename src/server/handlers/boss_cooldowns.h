@@ -5,7 +5,7 @@ namespace qm {
 
 struct Request;
 
-// Says which ones are away. Also to a client that reports one as beaten: the victory itself has sent him away.
+// Says which bosses are away, also to a client that reports one as beaten: the victory itself has sent him away.
 void handle_boss_cooldown_request(const Request& request);
 
 } // namespace qm

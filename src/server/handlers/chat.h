@@ -26,10 +26,10 @@ json::object server_line(std::string_view message);
 // "announce": the golden banner on every screen.
 json::object announcement(std::string_view message, std::int64_t duration_ms);
 
-// Whether the others don't get to hear of what he says or does by a command. He has been told so.
+// Whether the sender is muted: the others don't get to hear of what he says or does by a command. He has been told so.
 bool is_muted(const Request& request);
 bool talks_too_fast(const Request& request);
-// Whether he has asked too many to be his friends or to join his party; counts this time when he hasn't.
+// Whether the sender has asked too many to be his friends or to join his party; counts this time when he hasn't.
 bool asks_too_many(const Request& request);
 
 // "[GM] Ann": a name as others see it in the chat.

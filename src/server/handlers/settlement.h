@@ -14,10 +14,10 @@ struct Listing;
 // does one whose highest bidder can't pay: then the bid before his counts.
 void update_auctions(GameServer& server, Moment now);
 
-// Whether the purchase would leave his record small enough to be told to others.
+// Whether the purchase would leave the buyer's record small enough to be told to others.
 bool has_room_for(const PlayerRecord& buyer, const Listing& listing);
 
-// At the listing's current bid, which the buyer must have. Call it within `GameServer::change_players`.
+// Sells at the listing's current bid, which the buyer must have. Call it within `GameServer::change_players`.
 void sell(GameServer& server, const Listing& listing, PlayerRecord& seller, PlayerRecord& buyer, HowSold how,
           Moment now);
 

@@ -10,7 +10,7 @@
 
 namespace qm {
 
-// Bytes that may be said, and what has been gained back of them.
+// How many bytes somebody may still say, and how many each refill gives back.
 struct Purse {
     std::int64_t most = 0, gain = 0, left = most;
 
@@ -21,7 +21,7 @@ struct Purse {
 // The purses of accounts and addresses. They outlive a connection, so that nobody gets a new one by coming again.
 class Purses {
 public:
-    // More than the longest line at once, and 100 KB a second.
+    // A client may say more than the longest line at once, and 100 KB a second.
     static constexpr Purse FOR_ONE{2'500'000, 10'000};
     // All who share a router: a dozen of them would never come near it.
     static constexpr Purse FOR_ADDRESS{10'000'000, 40'000};
@@ -31,7 +31,7 @@ public:
         if (!purse) purse = std::make_shared<Purse>(new_one);
         return purse;
     }
-    // Ten times a second.
+    // Called ten times a second.
     void refill() {
         for (auto& [owner, purse] : purses_) purse->refill();
         std::erase_if(purses_,
@@ -47,10 +47,10 @@ private:
 class Allowance {
 public:
     Allowance() = default;
-    // The second one may be missing.
+    // The shared purse may be missing.
     Allowance(std::shared_ptr<Purse> own, std::shared_ptr<Purse> shared) : purses_{std::move(own), std::move(shared)} {}
 
-    // One line, or what he makes the server tell the others.
+    // Takes the bytes of one line, or of what the client makes the server tell the others.
     void spend(std::size_t bytes) {
         for (const auto& purse : purses_) {
             if (purse) purse->left -= static_cast<std::int64_t>(bytes + FOR_EACH_LINE);
@@ -61,7 +61,7 @@ public:
     }
 
 private:
-    static constexpr std::size_t FOR_EACH_LINE = 200; // small ones cost the server something too
+    static constexpr std::size_t FOR_EACH_LINE = 200; // small lines cost the server something too
 
     std::array<std::shared_ptr<Purse>, 2> purses_;
 };

@@ -27,9 +27,9 @@ public:
     MoveStreams(Sessions& sessions, PlayerTable& players, Outbox& outbox, const ServerSettings& settings, Tick now,
                 std::function<void(Tick)> wake);
 
-    // To everybody on the map but the mover.
+    // Tells everybody on the map but the mover.
     void announce(const PlayerMove& move, Tick now);
-    // To the mover himself; `client_seq` is his own number of the step that this answers, 0 when there is none.
+    // Tells the mover himself; `client_seq` is his own number of the step that this answers, 0 when there is none.
     void answer(const PlayerMove& move, std::int64_t client_seq, Tick now);
 
     // Sends what has waited long enough.
@@ -39,7 +39,7 @@ public:
 
 private:
     struct Stream {
-        std::uint32_t serial = 0;  // of the receiver whom the stamp is about
+        std::uint32_t serial = 0;  // of the receiver whom `sent_ms` is about
         std::uint32_t sent_ms = 0; // since the server started
         bool waiting = false;
     };
@@ -66,7 +66,7 @@ private:
     std::function<void(Tick)> wake_;
     Tick started_;
     std::vector<Mover> movers_;           // by slot
-    std::vector<SessionId> with_waiting_; // movers
+    std::vector<SessionId> with_waiting_; // movers with a stream in which something waits
 };
 
 } // namespace qm

@@ -45,13 +45,13 @@ public:
     bool send(Session& session, const EncodedPacket& packet) { return send(session, packet.line, packet.low_priority); }
     bool send(Session& session, std::string_view line, bool low_priority = false);
     bool send_to(std::string_view player, const EncodedPacket& packet);
-    // Each name once, whatever its letter case.
+    // Sends to each name once, whatever its letter case.
     void send_to_many(const std::vector<std::string>& players, const EncodedPacket& packet);
     // `except` is the exact name of a player who is left out.
     void broadcast(const EncodedPacket& packet, std::string_view except = "", Audience audience = Audience::players);
-    // To all players but these, who have heard more.
+    // Sends to all players but the insiders, who have heard more.
     void broadcast_beyond(const std::vector<std::string>& insiders, const EncodedPacket& packet);
-    // Everybody on the map; the login form shows the starting town, so there it hears of it too.
+    // Sends to everybody on the map. The login form shows the starting town, so there it hears of it too.
     void broadcast_to_map(std::string_view map, const EncodedPacket& packet, std::string_view except = "");
 
     // Calls `more` once when little is waiting for this session: for what is too much to queue at once. Forgotten when
@@ -62,12 +62,12 @@ public:
 
     // Writes what is due. The outermost loop calls it when `wake` asked for it.
     void flush(Tick now);
-    // The channel has room again.
+    // The session's channel has room again.
     void writable(SessionId id, Tick now);
     // Closes whoever takes nothing any more, or has fallen silent.
     void close_stuck(Tick now);
     static void close(Session& session, std::string_view reason);
-    // `close` throws away what waits. This ends the connection behind one last packet, which tells why.
+    // Ends the connection behind one last packet, which tells why. `close` throws away what waits.
     void close_after(Session& session, const EncodedPacket& last, Tick now);
 
     struct Stats {

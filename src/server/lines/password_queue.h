@@ -30,9 +30,9 @@ public:
                             }});
         start_next();
     }
-    // The session closes.
+    // Drops what waits for a session that closes.
     void forget(SessionId id);
-    // The last one from this address wasn't in vain: it has brought somebody into the game.
+    // The last password from this address wasn't in vain: it has brought somebody into the game.
     void let_in(const std::string& ip) { in_vain_.give_back(ip); }
 
 private:
@@ -43,7 +43,7 @@ private:
         Workers::Task start;
     };
 
-    // Whether that many in vain are more than honest people need, however many they are.
+    // Whether more passwords from this address were in vain than honest people need, however many they are.
     bool is_greedy(const std::string& ip) const { return in_vain_.spent(ip, now_) >= 20; }
     std::vector<Waiting>::iterator next();
     void start_next();
@@ -52,8 +52,8 @@ private:
     Workers& workers_;
     Budget in_vain_{60, 1min};         // by address
     std::vector<Waiting> waiting_;     // in the order in which they came
-    std::vector<std::string> at_work_; // the address of each that is with the workers
-    Tick now_{};                       // when the last one came, which is new enough to compare them
+    std::vector<std::string> at_work_; // the address of each password that is with the workers
+    Tick now_{};                       // when the last password came, which is new enough to compare addresses
 };
 
 } // namespace qm

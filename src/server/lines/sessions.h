@@ -66,12 +66,12 @@ struct Session {
     bool on_hold = false; // an answer is being worked out elsewhere; the next packet waits for it
     bool has_pinged = false;
     Tick last_heard{};
-    bool awaits_list = false; // of the players; it comes no sooner than `next_list`
-    bool wants_looks = false; // in it
+    bool awaits_list = false; // the client wants the list of players; it comes no sooner than `next_list`
+    bool wants_looks = false; // with the players' looks in that list
     Tick next_list{};
-    std::optional<std::int64_t> cure_offer; // what the priest has asked of him, and awaits an answer
+    std::optional<std::int64_t> cure_offer; // the gold that the priest asks for a cure, until the player answers
 
-    // Nothing that it says counts any more.
+    // Whether the session is about to end: nothing that it says counts any more.
     bool is_leaving() const { return closing || out.close_by; }
     bool logged_in() const { return !player.empty(); }
 };
@@ -96,14 +96,14 @@ public:
     // Makes the session that of the player. False when somebody plays him already: one login for each account.
     bool log_in(Session& session, const std::string& player);
 
-    // In the order in which they came; `visit` may close channels, but not open or remove sessions.
+    // Visits the sessions in the order in which they came; `visit` may close channels, but not open or remove sessions.
     template <class Visit>
     void each(Visit&& visit) const {
         for (const SessionId id : order_) {
             if (Session* session = find(id)) visit(*session);
         }
     }
-    // What their owners may say: accounts by name, addresses by ip, and who has not logged in by "#" and a number.
+    // How much everybody may say: accounts by name, addresses by ip, and who has not logged in by "#" and a number.
     Purses purses;
 
     std::size_t size() const { return order_.size(); }

@@ -36,7 +36,7 @@ public:
     void say_goodbye();
     // Whether the other side has sent a byte of the cipher.
     bool has_heard() const;
-    // Why it ended, for the log.
+    // Why the connection ended, for the log.
     const std::string& reason() const { return reason_; }
 
 private:

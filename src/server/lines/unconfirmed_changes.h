@@ -13,14 +13,14 @@ class UnconfirmedChanges {
 public:
     // Gives the change its number.
     const PlayerChange& add(PlayerChange change);
-    // A report knew of this one, and of all before it.
+    // A report knew of the change with this number, and of all before it.
     void confirm(std::int64_t n);
     std::size_t count() const { return changes_.size(); }
 
-    // Whether these changes can be done to what he owns by this report. They can't when he has meanwhile worn, sold,
-    // used up or spent what one of them takes.
+    // Whether these changes can be done to what the player owns by this report. They can't when he has meanwhile worn,
+    // sold, used up or spent what one of them takes.
     bool fit(const json::object& report) const;
-    // Does them to the fields of the report. False when one of them has replaced all that he owns by it.
+    // Does the changes to the fields of the report. False when one of them has replaced all that the player owns by it.
     bool catch_up(json::object& report);
 
 private:
@@ -31,8 +31,8 @@ private:
 
     std::deque<PlayerChange> changes_; // the oldest first
     std::int64_t last_ = 0;
-    // What he owns by his own account, while he hasn't heard yet that all of it was replaced. The stats in his reports
-    // have the bonus of that gear.
+    // What the player owns by his own account, while he hasn't heard yet that all of it was replaced. The stats in his
+    // reports have the bonus of that gear.
     json::object claimed_;
 };
 

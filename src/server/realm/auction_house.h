@@ -19,14 +19,14 @@ public:
     // Throws when the file is damaged: an empty house in its place would destroy what people have listed.
     AuctionHouse(fs::path file, JsonFiles& files);
 
-    // Stands until the table changes. nullptr: there never was such a listing, or it is settled.
+    // The listing, which stands until the table changes. nullptr: there never was one, or it is settled.
     const Listing* find(std::string_view auction_id) const;
-    // False once its time was found to be up.
+    // Whether the listing can still be bought: false once its time was found to be up.
     bool is_active(std::string_view auction_id) const;
 
     // All listings travel in one line, which a client must be able to read.
     bool has_room_for(const Listing& listing) const;
-    // Also those that wait for their settlement.
+    // What somebody has listed, with what waits for its settlement.
     std::ptrdiff_t listings_of(std::string_view seller) const;
     std::size_t bytes_of(std::string_view seller) const;
     // A new listing, or one with a new bid. Both write the file.
@@ -35,16 +35,16 @@ public:
 
     // Takes the listings whose time is up off the display.
     void end_due(Moment now);
-    // Those that wait for their settlement, in the order of listing.
+    // The ids of the listings that wait for their settlement, in the order of listing.
     std::vector<std::string> ended() const;
-    // Somebody is going through them.
+    // Whether a settlement is going through the ended listings: there is one at a time.
     bool settling = false;
 
     // "auction_snapshot": the active listings.
     const EncodedPacket& snapshot() const;
-    // Whoever has asked for it hears for a minute of what changes.
+    // Whoever has asked for the snapshot hears for a minute of what changes.
     void watched_by(SessionId viewer, Tick now);
-    // Those who are to see it anew: nobody when nothing has changed since the last call.
+    // The viewers who are to get the snapshot anew: nobody when nothing has changed since the last call.
     std::vector<SessionId> viewers_of_news(Tick now);
 
 private:

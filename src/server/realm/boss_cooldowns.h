@@ -12,7 +12,7 @@ namespace qm {
 // Which bosses are beaten, and when they come back. Only a victory sends one away.
 class BossCooldowns {
 public:
-    // By his key, for as long as every boss. False when he is away already: he can't be beaten twice.
+    // Sends a boss away by his key, for as long as every boss. False when he is away already: he can't be beaten twice.
     bool send_away(const std::string& key, Tick now);
 
     // "boss_cooldown_sync": the keys of those who are away, and the time of their return.

@@ -13,7 +13,7 @@ struct Budgets {
     Budget scoldings{1, 5s};    // for talking too fast: one for each flood, not one for each line
     Budget banners{1, 1min};    // golden letters on all screens
     Budget logins{10, 20s};     // all others are told of each
-    Budget seldom_talk{1, 10s}; // a line that needs nothing of the address
+    Budget seldom_talk{1, 10s}; // lines so rare that the address doesn't count
 
     // By address, which may be that of a whole school. Many accounts of one person get little more than one. Whoever
     // logs in or talks only now and then needs nothing of these, so that nobody is shut out by his neighbours.

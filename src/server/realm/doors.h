@@ -21,13 +21,13 @@ public:
 
     explicit Doors(Outbox& outbox) : outbox_(outbox) {}
 
-    // Everybody on the map sees it.
+    // Opens or shuts a door. Everybody on the map sees it.
     void set(std::string_view map_key, const Door& door);
-    // To somebody who has just come to his map.
+    // Tells somebody who has just come to his map of its doors.
     void describe(const PlayerRecord& player) const;
-    // In the order in which they were first touched.
+    // The doors of a map that somebody has touched, in the order in which that first happened.
     const std::vector<Door>& on_map(std::string_view map_key) const;
-    // Nothing where there is no door.
+    // Whether the door on this tile is open; nothing where there is no door.
     std::optional<bool> is_open(std::string_view map_key, const MapGround& ground, Tile tile) const;
 
 private:

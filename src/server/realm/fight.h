@@ -31,11 +31,11 @@ public:
     const std::string& id() const { return id_; }
     const std::string& leader() const { return members_.front(); }
     const std::vector<std::string>& members() const { return members_; }
-    // An id as the fight spells it; empty when it is none of theirs.
+    // A member's or an enemy's id as the fight spells it; empty when nobody in the fight has it.
     std::string member_named(std::string_view id) const;
     std::string enemy_named(std::string_view id) const;
 
-    // Where the leader stood then, which tells one boss from another.
+    // Where the leader stood when the fight began, which tells one boss from another.
     struct Beginning {
         std::string map;
         Tile tile;
@@ -49,16 +49,16 @@ public:
     const std::vector<std::string>& order() const { return order_; }
     // Whose turn it is; empty when nobody is left.
     std::string actor() const { return order_.empty() ? std::string() : order_[active_]; }
-    // Nobody is left to beat, whether its leader has said so or not.
+    // Whether nobody is left to beat, even when the leader has not said so.
     bool is_decided() const;
-    // When something happened in it, and not only a turn that was passed over for want of an outcome.
+    // When something last happened in the fight, other than a turn that was passed over for want of an outcome.
     Tick moved_at{};
 
     // A new order of these living members and enemies: the leader, then the fastest. The first one's turn begins.
     void line_up(std::vector<Entrant> members, std::vector<Entrant> enemies);
     // The one way to the next turn. The `dropped` enemies leave the order; a member is in it exactly while he stands.
     void move_on(const std::vector<std::string>& dropped, const Stands& stands);
-    // Takes somebody out: the leader only when it is won. Says whether it was his turn, which has then moved on.
+    // Takes somebody out: the leader only when the fight is won. Says whether it was his turn, which has then moved on.
     bool remove(const std::string& member, const Stands& stands);
 
     // What is forgotten when the turn moves on.

@@ -24,16 +24,16 @@ public:
     Fight* of(const std::string& player) const;
     // Whether his hit points are a fight's business: from its start until it is won or over.
     bool is_fighting(const std::string& player) const;
-    // As `Fight::remove`. Somebody else stays.
+    // Does what `Fight::remove` does. Somebody else must stay in the fight.
     bool remove(Fight& fight, const std::string& member, const Fight::Stands& stands);
     void end(Fight& fight);
 
     // The running turn is announced at this time, unless it is over by then.
     void pause_until(Fight& fight, Tick time);
-    // One whose pause is over, until there is none.
+    // A fight whose pause is over; nullptr when there is none left.
     Fight* next_to_announce(Tick now);
 
-    // Those in which somebody has chosen at this time or earlier, and still waits for the outcome.
+    // The fights in which somebody has chosen at this time or earlier, and still waits for the outcome.
     std::vector<Fight*> waiting_since(Tick time) const;
     std::vector<Fight*> all() const;
     bool empty() const { return fight_of_.empty(); }

@@ -32,14 +32,14 @@ struct Listing {
     // What an offer comes to: at least a tenth more than the last one, and at most the buyout.
     std::int64_t bid_for(std::int64_t offer) const;
     void take_bid(const std::string& bidder, std::int64_t amount);
-    // The one before it is the highest now; false when there is none.
+    // Makes the bid before the highest one the highest; false when there is none.
     bool drop_highest_bid();
     // What the seller gets of the price.
     std::int64_t payout() const;
 
-    // In this form it travels.
+    // The form in which a listing travels.
     json::object to_public_dict(std::string_view status = "active") const;
-    // In this form it rests: who was outbid is nobody's business.
+    // The form in which a listing rests, with those who were outbid. Nobody else hears of them.
     json::object to_stored_dict() const;
     // Nothing when it is no listing that could ever be settled.
     static std::optional<Listing> from_stored_dict(const json::object& object);

@@ -12,10 +12,10 @@ namespace qm {
 // What the enemies of one victory may leave behind. Each member draws for himself.
 class Loot {
 public:
-    // The beaten must outlive it.
+    // The bounties in `beaten` must outlive the loot.
     Loot(std::vector<const Bounty*> beaten, double multiplier);
 
-    // Whoever is dropped anything keeps at least one item of it.
+    // What drops for a member. Whoever is dropped anything keeps at least one item of it.
     json::array roll(const std::string& member, Random& random) const;
 
 private:

@@ -32,8 +32,8 @@ class MonsterTable {
 public:
     explicit MonsterTable(fs::path file) : file_(std::move(file)) {}
 
-    // By name or key, whatever the letter case; nullptr when there is no such monster. It stands for the moment at
-    // hand.
+    // The bounty for a monster by its name or key, whatever the letter case; nullptr when there is no such monster. The
+    // pointer is good for the moment at hand.
     const Bounty* find(std::string_view name, Tick now);
 
 private:

@@ -20,9 +20,10 @@ public:
 
     // 0 until the player has logged in.
     std::int64_t epoch(std::string_view player) const;
-    // For an epoch that he begins himself, or shares with those he walks with. Never lowers it.
+    // Takes over an epoch that the player begins himself, or shares with those he walks with. Never lowers the epoch.
     void raise_epoch(const std::string& player, std::int64_t epoch);
-    // Begins a new epoch because the server puts him somewhere: what his client said before it heard of that is void.
+    // Begins a new epoch because the server puts the player somewhere: what his client said before it heard of that is
+    // void.
     std::int64_t bump_epoch(const std::string& player);
     // Whether a packet with this epoch is void. One that names none, 0, never is.
     bool is_void(std::string_view player, std::int64_t epoch) const;
@@ -42,8 +43,8 @@ public:
     };
     Step& last_step(const std::string& player) { return tracks_[player].last; }
 
-    // He has an epoch from the beginning, which his client can name: else nothing that it says before the server first
-    // moves him could be told from what it says after that.
+    // The player has an epoch from the beginning, which his client can name: else nothing that it says before the
+    // server first moves him could be told from what it says after that.
     void start_login(const std::string& player) {
         tracks_[player].gate = {};
         raise_epoch(player, 1);

@@ -22,11 +22,12 @@ public:
     };
 
     void set(const Node& node, Tick until, const std::string& player, Tick now);
-    // As a player's record keeps his own beyond a restart: map key to node to a time of the wall clock.
+    // The nodes of a player as his record keeps them beyond a restart: map key to node to a time of the wall clock.
     json::object of_player(const std::string& player, Moment now) const;
-    // Takes them back from there. An entry that ends later stays.
+    // Takes a player's nodes back from his record. An entry that ends later stays.
     void recall(const json::object& record, const std::string& player, Moment now);
-    // What has not run out on this map, as packets tell it: node to a time of the wall clock, in milliseconds.
+    // The nodes of a map that have not run out, as packets tell them: node to a time of the wall clock, in
+    // milliseconds.
     json::object of_map(const std::string& map, Moment now) const;
 
 private:

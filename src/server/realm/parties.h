@@ -16,9 +16,9 @@ namespace qm {
 // falls, since a client drops whatever is older than what it has seen.
 class PartyTable {
 public:
-    // The leader first, the others as they joined; empty for somebody without a party.
+    // The player's party: the leader first, the others as they joined; empty for somebody without a party.
     const std::vector<std::string>& members(const std::string& player) const;
-    // Empty for somebody without a party.
+    // The leader of the player's party; empty for somebody without a party.
     std::string leader_of(const std::string& player) const;
     bool leads(const std::string& player) const { return leader_of(player) == player; }
     bool together(const std::string& a, const std::string& b) const;
@@ -30,11 +30,11 @@ public:
         bool handed_over() const { return !leader.empty() && leader != old_leader; }
     };
     std::optional<Departure> remove(const std::string& player);
-    // Into the party of `host`, who gets one if he has none. Leaves any other party first.
+    // Puts a player into the party of `host`, who gets one if he has none. Takes him out of any other party first.
     std::optional<Departure> join(const std::string& player, const std::string& host);
     // Makes a member the leader.
     void promote(const std::string& member);
-    // Returns who was in it.
+    // Ends the leader's party, and returns who was in it.
     std::vector<std::string> disband(const std::string& leader);
 
     std::int64_t revision(const std::string& leader) const;

@@ -25,7 +25,7 @@ bool has_sheet_head(std::string_view bytes);
 
 // "Bob_2" gives "bob_2_sheet.png".
 std::string sprite_filename_for(std::string_view player);
-// How records and packets name that file.
+// How records and packets name a sheet's file.
 std::string sprite_path_of(std::string_view filename);
 
 // The sheets that players painted for their characters: the accepted ones in their folder, which only the workers read
@@ -37,16 +37,16 @@ public:
 
     PlayerSheets(fs::path folder, Workers& workers);
 
-    // In place of his earlier one. False when too many wait.
+    // Keeps a sheet for the staff, in place of the player's earlier one. False when too many wait.
     bool hold(const std::string& player, Bytes sheet);
     // The name as registered, when a sheet of this player waits.
     std::optional<std::string> holder(std::string_view player) const;
-    // Ends the wait. There must be such a sheet.
+    // Takes out the sheet that waits. There must be one.
     Bytes take(const std::string& player);
-    // After a failure; a newer one that came meanwhile stays.
+    // Lets a sheet wait again after a failure; a newer one that came meanwhile stays.
     void put_back(const std::string& player, Bytes sheet) { held_.try_emplace(player, std::move(sheet)); }
 
-    // Both call `done` later with the whole line of "sprite_asset", which is empty after a failure.
+    // `write` and `read` call `done` later with the whole line of "sprite_asset", which is empty after a failure.
     using Done = std::function<void(std::string asset_line)>;
     void write(const std::string& filename, Bytes sheet, Moment now, Done done);
     // Only the last part of the name counts, so no folder can be named.

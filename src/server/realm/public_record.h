@@ -13,11 +13,11 @@ namespace qm {
 // The whole record for its owner, with his staff identity set over whatever it says of itself.
 json::object with_staff_identity(const PlayerRecord& record, const Staff& staff);
 
-// What everybody may see of him. Both texts are kept until the record changes, since every open login form asks for all
-// of them.
+// What everybody may see of a character. Both texts are kept until the record changes, since every open login form asks
+// for all of them.
 std::string joined_line(const PlayerRecord& record, const Staff& staff);  // the whole line of "player_joined"
 std::string listed_entry(const PlayerRecord& record, const Staff& staff); // one member of "player_list", as JSON text
-// The same with name, class, level and place alone.
+// A member of "player_list" with name, class, level and place alone.
 std::string brief_entry(const PlayerRecord& record);
 
 // Of these fields, those that such a listener hears of.

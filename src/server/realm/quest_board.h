@@ -18,11 +18,11 @@ public:
     // At the server's midnight come other daily quests, and those of yesterday can be done again. Whoever needs the
     // day calls this first.
     void turn_day(Moment now);
-    // Builds the table anew, and picks from it again.
+    // Builds the table of quests anew, and picks the daily ones from it again.
     void reload(Moment now);
 
     const QuestDefs& defs() const { return defs_; }
-    // As they travel: by their ids.
+    // The quests as they travel: by their ids.
     const json::object& defs_by_id() const { return defs_by_id_; }
     const std::vector<std::string>& daily_ids() const { return daily_ids_; }
     const std::string& today() const { return today_; }

@@ -22,7 +22,7 @@ public:
     bool is_open(const std::string& from, const std::string& to) const;
     // Whatever either has asked the other is answered, and may be asked again.
     void settle(const std::string& a, const std::string& b);
-    // That with a no, which holds for a while.
+    // `to` has said no: `from` can't ask him again for a while.
     void decline(const std::string& from, const std::string& to, Tick now);
 
 private:

@@ -42,14 +42,14 @@ public:
     // Reads the file now, changed or not.
     void reload(Moment now);
 
-    // Whose name contains this, whatever the letter case; the shortest name first.
+    // The people whose name contains this, whatever the letter case; the shortest name first.
     std::vector<const Resident*> named_like(std::string_view part) const;
 
     // "npc_snapshot": everybody, for a client that has just connected.
     json::object snapshot() const;
     json::array states() const;
     bool empty() const { return residents_.empty(); }
-    // To somebody who has come to another map: he has heard nothing of those who live there.
+    // Tells somebody who has come to another map who lives there: he has heard nothing of them.
     void introduce(const PlayerRecord& player) const;
 
 private:
@@ -57,7 +57,7 @@ private:
     void place(Resident& resident, Tick now);
     Resident* find(std::string_view name);
 
-    // Each says whether others can see that something changed.
+    // These three say whether others can see that something changed.
     bool go_home(Resident& resident, Tick now);
     bool come_out(Resident& resident, Tick now);
     bool wander(Resident& resident, Tick now);

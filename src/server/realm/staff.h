@@ -18,7 +18,7 @@ public:
     bool is_mod(std::string_view player) const;
     // Both may do the same.
     bool is_staff(std::string_view player) const { return is_gm(player) || is_mod(player); }
-    // All of them, in lower case.
+    // All staff, in lower case.
     std::set<std::string> names() const;
 
     // The five fields by which clients show staff. Whoever is both is a game master.

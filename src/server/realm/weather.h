@@ -11,14 +11,14 @@
 
 namespace qm {
 
-// In the order of the year.
+// The seasons in the order of the year.
 std::vector<std::string> season_names();
 
 // Season and weather of the whole world. The very first server starts in winter, with snow; the weather changes every
 // half hour to hour, the season every two to three hours.
 class Weather {
 public:
-    // By the staff's word. Its end is still a time that every clock can show.
+    // The longest season that the staff can order. Its end is still a time that every clock can show.
     static constexpr std::chrono::minutes LONGEST_SEASON{100'000'000};
 
     Weather(Random& random, Moment now);
@@ -31,9 +31,9 @@ public:
 
     json::object packet(Moment now) const;
 
-    // As it rests in a file: what there is, since when, and for how much longer.
+    // The sky as it rests in a file: season and weather, since when, and for how much longer.
     json::object to_record(Tick now) const;
-    // Goes on from there. Nothing changes when the record is none.
+    // Goes on from what `to_record` wrote. Nothing changes when the record is none.
     void resume(const json::object& record, Tick now);
 
 private:

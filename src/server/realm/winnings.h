@@ -34,8 +34,8 @@ public:
         if (shares.size() > MOST) shares.pop_front();
     }
 
-    // A client reports gold, experience and bag whole. Whichever the report holds has its part of the share in it.
-    // Returns what was in it in vain, because its gold and its bag don't count.
+    // A client reports gold, experience and bag whole, so each of them that the report holds has its part of the share
+    // in it. Returns the part that was reported in vain, because the report's gold and bag don't count.
     Winnings reported(const std::string& player, const json::object& report, bool belongings_count) {
         Winnings lost;
         const auto his = of_player_.find(player);
@@ -53,7 +53,7 @@ public:
         return belongings_count ? Winnings() : lost;
     }
 
-    // All that is left, added up. It is the caller's to pay.
+    // All shares that are left, added up. The caller has to pay them.
     Winnings take(const std::string& player) {
         Winnings sum;
         const auto his = of_player_.extract(player);

@@ -12,11 +12,12 @@ class WorldClock {
 public:
     explicit WorldClock(Tick now) : next_(now + TICK) {}
 
-    // True once a second, when the others should hear of it. A late tick moves the clock no further than any other.
+    // Moves the clock on once a second, and then returns true: the others should hear of it. A late tick moves it no
+    // further than any other.
     bool update(Tick now);
     json::object packet(Moment now) const;
     std::int64_t time() const { return time_; }
-    // Any number of seconds will do.
+    // Any number of seconds will do: whole days are taken off.
     void set_time(std::int64_t seconds);
     // When the people of the world are at home: before six, and from five minutes to eight in the evening.
     bool is_night() const;

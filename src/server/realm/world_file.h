@@ -16,7 +16,7 @@ public:
     // Without a file that can be read, the world begins as its parts have begun.
     void recall(WorldClock& clock, Weather& weather, Tick now) const;
     void keep(const WorldClock& clock, const Weather& weather, Tick now);
-    // The same every few minutes, for a server that ends without warning.
+    // Keeps clock and weather every few minutes, for a server that ends without warning.
     void update(const WorldClock& clock, const Weather& weather, Tick now);
 
 private:

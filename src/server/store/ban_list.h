@@ -25,9 +25,9 @@ public:
 
     bool banned(const std::string& ip, Tick now) const { return banned_.contains(ip) || short_.find(ip, now); }
     void ban(const std::string& ip);
-    // Forgotten at the server's end.
+    // Bans an address for an hour, or until the server ends.
     void ban_shortly(const std::string& ip, Tick now) { short_.put(ip, true, now); }
-    // False when it wasn't banned.
+    // False when the address wasn't banned.
     bool unban(const std::string& ip, Tick now);
 
     // Counts a malformed line. True for the third, behind which the count begins anew.

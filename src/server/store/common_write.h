@@ -20,7 +20,8 @@ struct FileText {
 // them all has succeeded.
 void write_in_common(const fs::path& root, const std::vector<FileText>& files);
 
-// At the start, before any file is read. Throws when there is work left and it can't be done.
+// Finishes what the last run had begun. Belongs at the start, before any file is read. Throws when there is work left
+// and it can't be done.
 void finish_common_write(const fs::path& root);
 
 } // namespace qm

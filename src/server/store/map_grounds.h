@@ -35,9 +35,9 @@ public:
     bool pad(Tile tile) const { return (marks(tile) & PAD) != 0; }
     // Whether the door there is open before anybody touched it; nothing without a door.
     std::optional<bool> door(Tile tile) const;
-    // Those who wait on their tiles, by their ids.
+    // The bosses that wait on their tiles, by their ids.
     const SparseLayer<std::string>& bosses() const { return bosses_; }
-    // Whether one can walk from there to a pad. On a map without any, nobody has to.
+    // Whether one can walk from this tile to a pad. On a map without any, nobody has to.
     bool has_way_out(Tile tile) const { return !leads_on_ || (marks(tile) & WAY_OUT) != 0; }
 
 private:

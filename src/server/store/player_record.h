@@ -23,11 +23,11 @@ public:
     // Throws when the position is no number. `name` is the account's name as registered.
     PlayerRecord(std::string name, json::object fields);
 
-    // The player id in all packets.
+    // The character's name, which is the player id in all packets.
     const std::string& name() const { return name_; }
-    // Who plays him.
+    // The connection of whoever plays the character.
     SessionId session;
-    // His play time is counted up to here. Nothing before he has come into the game.
+    // The character's play time is counted up to here. Nothing before he has come into the game.
     Tick played_until{};
 
     std::int64_t x() const { return x_; }
@@ -38,7 +38,7 @@ public:
     void stand_at(std::int64_t x, std::int64_t y);
     void face(std::int64_t direction);
 
-    // Absent and null read alike.
+    // The value under a key; absent and null read alike.
     const json::value* find(std::string_view key) const { return qm::find(fields(), key); }
     std::int64_t whole(std::string_view key, std::int64_t fallback = 0) const {
         return int_or(fields(), key, fallback);
@@ -65,10 +65,10 @@ public:
 
     std::uint64_t revision() const { return revision_; }
     std::uint64_t changes() const { return changes_; }
-    // How often he took another place in his life. Tells which of two stored places is the newer one.
+    // How often the character has moved in his whole life. Tells which of two stored places is the newer one.
     std::int64_t places() const { return places_; }
 
-    // As they were when the store got the record.
+    // `changes` and `revision` as they were when the store last got the record, and when that was.
     std::uint64_t saved_changes = 0, saved_revision = 0;
     Tick saved_at{};
 

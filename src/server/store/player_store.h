@@ -36,7 +36,7 @@ public:
     // Sees each record that is saved.
     std::function<void(const PlayerRecord&)> on_save;
 
-    // The place alone. It is on its way to the disk after `write_places`.
+    // Saves the place alone. It is on its way to the disk after `write_places`.
     void save_place(PlayerRecord& record);
     void write_places();
 

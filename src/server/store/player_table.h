@@ -23,7 +23,7 @@ public:
     // The one way to another map.
     void go_to_map(PlayerRecord& player, std::string_view map, std::int64_t x, std::int64_t y);
 
-    // In the order in which they came online.
+    // The loaded records in the order in which their players came online.
     const std::vector<std::unique_ptr<PlayerRecord>>& all() const { return players_; }
 
 private:

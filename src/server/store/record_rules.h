@@ -23,18 +23,18 @@ struct RecordRules {
 // A character as it comes from its file, or a new one from an empty object. Throws when the position is no number.
 PlayerRecord complete_record(const std::string& name, json::object fields, const RecordRules& rules, Moment now);
 
-// The same for a record in play, whose fields were looked at one by one as they came in.
+// Completes a record in play, whose fields were looked at one by one as they came in.
 void tidy_record(PlayerRecord& record, const RecordRules& rules, Moment now);
 // Whoever has fallen gets 1 hit point, and so can walk to an inn.
 void stand_up(PlayerRecord& record);
 
-// The stored ones, and never less than his level, class and gear give.
+// A character's stored maxima, and never less than his level, class and gear give.
 Maxima maxima_of(const PlayerRecord& record);
 
 Tally stats_of(const PlayerRecord& record);
 
-// Call it before these fields are written. Stored maxima belong to one level and class; without them the formula
-// counts.
+// Drops the stored maxima when the new fields bring another level or class, for which the formula counts again. Call it
+// before the fields are written.
 void drop_outgrown_maxima(PlayerRecord& record, const json::object& new_fields);
 
 // The sheet of his class, unless the player wears one of his own.

@@ -13,7 +13,7 @@
 
 namespace qm {
 
-// By the numbers in both texts: "1.2" is older than "1.10".
+// Compares the numbers in both texts: "1.2" is older than "1.10".
 bool version_older(std::string_view client, std::string_view required);
 
 // Serves the current client build. Only the configured files are ever sent, whatever a client asks for.
@@ -43,7 +43,7 @@ private:
     fs::path folder_;
     Workers& workers_;
     Digest kept_;
-    std::vector<std::function<void(std::string)>> asking_; // while one is being computed
+    std::vector<std::function<void(std::string)>> asking_; // those who wait for the digest that is being computed
 };
 
 } // namespace qm

@@ -13,19 +13,19 @@
 namespace qm {
 
 struct Command : Request {
-    std::vector<std::string> words; // those behind its name
+    std::vector<std::string> words; // those behind the command's name
 
     // The words from this one on, with single blanks between them.
     std::string rest(std::size_t first = 0) const;
-    // These two throw when the word is no whole number, or names nobody who is online.
+    // `number` throws when the word is no whole number, `named_player` when it names nobody who is online.
     std::int64_t number(std::size_t word) const;
     PlayerRecord& named_player(std::size_t word) const;
 
-    // Answers in the voice of the server, and the same behind "[GM] ".
+    // `say` answers in the voice of the server, `report` does the same behind "[GM] ".
     void say(std::string_view text) const;
     void report(std::string_view text) const;
-    // Whom the staff means. When that is nobody, the sender has been told so. What somebody may suffer from wants his
-    // whole name, or it would fall on Joanna when Ann has just left.
+    // Whom the staff means. When that is nobody, the sender has been told so. A command from which somebody may suffer
+    // wants his whole name, or it would fall on Joanna when Ann has just left.
     enum class Typed { whole_name, part_of_name };
     PlayerRecord* target(std::string_view name, Typed typed = Typed::whole_name) const;
     // Tells somebody what the staff has done to him, unless he did it himself.

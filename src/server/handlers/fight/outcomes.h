@@ -8,7 +8,7 @@ struct Request;
 void handle_battle_resolved_action(const Request& request);
 void handle_status_update(const Request& request);
 
-// Passed on as they come.
+// These three are passed on to the members of the fight.
 void handle_battle_sync(const Request& request);
 void handle_battle_log(const Request& request);
 void handle_battle_ally_finished(const Request& request);
