@@ -12,8 +12,8 @@ namespace qm {
 
 inline constexpr std::int64_t CLASS_CHOICE_LEVEL = 10;
 // In the order in which they are offered.
-inline constexpr auto OFFERED_CLASSES = std::to_array<std::string_view>({"Warrior", "Mage",   "Cleric",
-                                                                 "Thief",   "Archer", "Beast Master"});
+inline constexpr auto OFFERED_CLASSES =
+    std::to_array<std::string_view>({"Warrior", "Mage", "Cleric", "Thief", "Archer", "Beast Master"});
 
 // Puts the question, if this is the character's own screen and it isn't there already. Says whether it did.
 bool ask_for_class(Player& player, const Surroundings& around);

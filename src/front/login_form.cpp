@@ -203,8 +203,7 @@ void LoginForm::draw_logo(Canvas& canvas, Point middle) {
 std::string LoginForm::words() const {
     if (waits_) return message_ + std::string(static_cast<std::size_t>(now_.time_since_epoch() / 400ms % 4), '.');
     if (line_was_lost_) {
-        return context_.net.connected() ? "You can log in again."
-                                        : why_missing("Connection to the server was lost.");
+        return context_.net.connected() ? "You can log in again." : why_missing("Connection to the server was lost.");
     }
     return message_.empty() && line_.is_missing(now_) ? why_missing("Reconnecting to server...") : message_;
 }

@@ -309,8 +309,8 @@ constexpr std::pair<std::string_view, std::string_view> ALIASES[] = {
 };
 // clang-format on
 
-constexpr auto SLOTS = std::to_array<std::string_view>({"weapon", "offhand", "helmet",    "chest",   "legs",
-                                                 "boots",  "gloves",  "accessory", "lantern", "armor"});
+constexpr auto SLOTS = std::to_array<std::string_view>(
+    {"weapon", "offhand", "helmet", "chest", "legs", "boots", "gloves", "accessory", "lantern", "armor"});
 
 std::vector<std::string> entries_of(std::string_view text, char separator) {
     return text.empty() ? std::vector<std::string>() : split(text, separator);

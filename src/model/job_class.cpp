@@ -93,8 +93,8 @@ bool can_autoset_class_sprite(std::string_view sprite_path) {
     if (sprite_path.empty()) return true;
     const std::string path = lower(replace_all(std::string(sprite_path), "\\", "/"));
     // Besides today's common sheet, the ones that classes had of their own.
-    constexpr auto CLASS_SHEETS = std::to_array<std::string_view>({"base",  "warrior", "mage",   "cleric",
-                                                           "thief", "lancer",  "archer", "player"});
+    constexpr auto CLASS_SHEETS =
+        std::to_array<std::string_view>({"base", "warrior", "mage", "cleric", "thief", "lancer", "archer", "player"});
     return std::any_of(CLASS_SHEETS.begin(), CLASS_SHEETS.end(), [&](std::string_view sheet) {
         return path == "data/tiles/player/" + std::string(sheet) + ".png";
     });

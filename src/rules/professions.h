@@ -14,8 +14,8 @@
 namespace qm {
 
 // In the order in which lists and progress bars show them.
-inline constexpr auto SKILLS = std::to_array<std::string_view>({"Mining",  "Smithing",    "Foraging", "Cooking",
-                                                           "Fishing", "Woodcutting", "Crafting"});
+inline constexpr auto SKILLS = std::to_array<std::string_view>(
+    {"Mining", "Smithing", "Foraging", "Cooking", "Fishing", "Woodcutting", "Crafting"});
 inline constexpr std::int64_t MAX_PROFESSION_LEVEL = 121;
 
 struct Profession {

@@ -56,7 +56,7 @@ struct CatalogSection {
 
 // Unchanged once it is parsed, and shared by everybody.
 struct SkilltreeCatalog {
-    std::string source_path; // a file, or "pak:" and the asset's path
+    std::string source_path;                                 // a file, or "pak:" and the asset's path
     std::map<std::string, StatusSpec, std::less<>> statuses; // by normalize_name
     std::vector<AbilitySpec> abilities;                      // all in file order
     std::vector<CatalogSection> sections;

@@ -48,7 +48,8 @@ TEST_F(HandingOut, NoFileHoldsTheKeyThatStandsBesideTheCertificates) {
     const std::string key = read("mine/server.key"), own = read("mine/server.crt"),
                       authority = read("authority/server.crt");
     house_.write("mine/all.pem", key + own + authority);
-    const std::string settings = "QM_ENV_FILE=/dev/null QM_LISTEN_PORT=1 QM_TLS_CERT=mine/all.pem QM_TLS_KEY=mine/all.pem ";
+    const std::string settings =
+        "QM_ENV_FILE=/dev/null QM_LISTEN_PORT=1 QM_TLS_CERT=mine/all.pem QM_TLS_KEY=mine/all.pem ";
 
     run(settings + "tools/make_client linux marrowfen.example");
     EXPECT_THAT(run(settings + "./serve marrowfen.example"), testing::HasSubstr(house_ / "dist/server.crt"));
@@ -72,7 +73,8 @@ TEST_F(HandingOut, OneMoreNameShutsNobodyOut) {
     for (const char* name : names)
         run(fmt::format("tools/make_certificate.sh certs {0} && cp certs/server.crt {0}.crt", name));
     for (const char* given : names) {
-        run(fmt::format("openssl verify -partial_chain -trusted {}.crt -untrusted certs/server.crt "
+        run(
+            fmt::format("openssl verify -partial_chain -trusted {}.crt -untrusted certs/server.crt "
                         "-verify_hostname anna.example certs/server.crt",
                         given));
     }

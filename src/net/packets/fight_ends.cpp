@@ -151,7 +151,8 @@ void handle_battle_flee(const Incoming& in) {
 }
 
 void handle_battle_member_left(const Incoming& in) {
-    if (Battle* battle = battle_meant(in, "[SYNC][LEFT]")) battle->take_leave(text_or(in.packet, "player_id", ""), in.now);
+    if (Battle* battle = battle_meant(in, "[SYNC][LEFT]"))
+        battle->take_leave(text_or(in.packet, "player_id", ""), in.now);
     update_fight(in);
 }
 

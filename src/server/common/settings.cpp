@@ -37,8 +37,10 @@ std::string printed(const SettingInfo& setting) {
 // Other programs' settings may stand there too.
 void warn_of_unknown(std::string_view name, const fs::path& file) {
     const bool is_meant_for_us = name.starts_with("QM_") || name.starts_with("PREMIUM_");
-    if (!is_meant_for_us || std::ranges::find(setting_table(), name, &SettingInfo::name) != setting_table().end()) return;
-    log_line("[ENV][WARN] {} in {} is no setting of the server; server.env.example names them all.", name, file.string());
+    if (!is_meant_for_us || std::ranges::find(setting_table(), name, &SettingInfo::name) != setting_table().end())
+        return;
+    log_line("[ENV][WARN] {} in {} is no setting of the server; server.env.example names them all.", name,
+             file.string());
 }
 
 // What can be read doesn't depend on the fallback.
@@ -129,7 +131,8 @@ const std::vector<SettingInfo>& setting_table() {
         {"QM_TCP_KEEPALIVE", &S::tcp_keepalive,
          "Let the system test silent connections. With 0 only the game's own pings do."},
         {"QM_TCP_SNDBUF", &S::tcp_sndbuf,
-         "Send buffer of each socket in bytes; 0 leaves it to the system. Less saves memory, and slows down far lines."},
+         "Send buffer of each socket in bytes; 0 leaves it to the system. Less saves memory, and slows down far "
+         "lines."},
         {"QM_TCP_RCVBUF", &S::tcp_rcvbuf, "Receive buffer, likewise."},
         {"QM_NET_STATS_INTERVAL_S", &S::net_stats_interval_s,
          "Seconds between two lines of network figures, while somebody moves; 0 writes none.", 0},
@@ -140,8 +143,10 @@ const std::vector<SettingInfo>& setting_table() {
 
 std::string example_environment_file() {
     std::string text =
-        "# Settings of QuillMarrowfenServer. Copy this file to server.env, remove the sign before what you change, and\n"
-        "# start the server again. The environment wins over the file. The names by which players reach this machine are\n"
+        "# Settings of QuillMarrowfenServer. Copy this file to server.env, remove the sign before what you change, "
+        "and\n"
+        "# start the server again. The environment wins over the file. The names by which players reach this machine "
+        "are\n"
         "# given to ./serve.\n";
     for (const SettingInfo& setting : setting_table()) {
         if (setting.name == FIRST_SELDOM_CHANGED) text += "\n\n# --- What follows seldom needs a change. ---\n";

@@ -214,8 +214,8 @@ void take_statuses(PlayerRecord& player, const Report& report) {
     }
 }
 
-constexpr auto WITH_RULES_OF_THEIR_OWN = std::to_array<std::string_view>({
-    "max_hp", "max_mp", "invis", "hair_style", "skill_tree_ranks", "skill_points_total"});
+constexpr auto WITH_RULES_OF_THEIR_OWN = std::to_array<std::string_view>(
+    {"max_hp", "max_mp", "invis", "hair_style", "skill_tree_ranks", "skill_points_total"});
 
 void take_progress(const Request& request, const Report& report) {
     PlayerRecord& player = request.player;

@@ -10,9 +10,9 @@
 namespace qm {
 namespace {
 
-constexpr auto LOW_PRIORITY = std::to_array<std::string_view>({"npc_state",     "prof_anim",     "prof_fall",
-                                                       "prof_lock",     "battle_log",    "prof_spark",
-                                                       "prof_cooldown", "weather_state", "world_time_update"});
+constexpr auto LOW_PRIORITY =
+    std::to_array<std::string_view>({"npc_state", "prof_anim", "prof_fall", "prof_lock", "battle_log", "prof_spark",
+                                     "prof_cooldown", "weather_state", "world_time_update"});
 
 // Gathered connections are written together, so that their times needn't each be waited for.
 constexpr auto GATHER_STEP = std::chrono::milliseconds(4);

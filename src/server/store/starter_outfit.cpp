@@ -16,8 +16,8 @@ constexpr std::array<StarterItem, 2> STARTER_OUTFIT{{
     {"vanity_body", "Grey Shirt", "torso_gray_shirt", {"gray shirt", "grey shirt"}},
     {"vanity_legs", "Gray Pants", "legs_gray_pants", {"gray pants", "grey pants"}},
 }};
-constexpr auto STARTER_SPRITES = std::to_array<std::string_view>({
-    "", "gray_pants", "gray_shirt", "grey_pants", "grey_shirt", "legs_gray_pants", "torso_gray_shirt"});
+constexpr auto STARTER_SPRITES = std::to_array<std::string_view>(
+    {"", "gray_pants", "gray_shirt", "grey_pants", "grey_shirt", "legs_gray_pants", "torso_gray_shirt"});
 
 json::object starter_item(const StarterItem& item) {
     return {{"name", item.name},
