@@ -49,8 +49,9 @@ std::chrono::milliseconds Newcomer::since_beginning() {
 asio::awaitable<void> Newcomer::go_on_until(int done) {
     diary_.note("looks around");
     co_await ask_around();
-    while (done_ < done) {
+    while (true) {
         if (quests_.is_awaited()) co_await visit_giver();
+        if (done_ >= done) co_return;
         const std::string prey = next_prey();
         co_await get_ready(prey);
         co_await hunt(prey);

@@ -3,8 +3,8 @@
 namespace qm {
 namespace {
 
-constexpr Rgb LAMPLIGHT{255, 208, 120};
-constexpr int BEAMS = 4, BEAM_ALPHA = 34; // they lie upon each other, the shortest in the middle
+constexpr Rgb LAMPLIGHT{255, 220, 130};
+constexpr int BEAMS = 4, BEAM_ALPHA = 58; // they lie upon each other, the shortest in the middle
 
 template <class Take>
 void each_door_in_view(const FrameContext& frame, Take take) {
@@ -20,7 +20,7 @@ void draw_light_from(const FrameContext& frame, const Rect& door) {
     const auto side = static_cast<float>(door.w);
     const PointF threshold{static_cast<float>(door.x), static_cast<float>(door.bottom())};
     for (int i = 1; i <= BEAMS; ++i) {
-        const float wider = side * 0.14f * static_cast<float>(i), longer = side * 0.3f * static_cast<float>(i);
+        const float wider = side * 0.2f * static_cast<float>(i), longer = side * 0.4f * static_cast<float>(i);
         const PointF beam[] = {threshold + PointF{side * 0.12f, 0}, threshold + PointF{side * 0.88f, 0},
                                threshold + PointF{side + wider, longer}, threshold + PointF{-wider, longer}};
         frame.canvas.fill_polygon(beam, {LAMPLIGHT, BEAM_ALPHA});

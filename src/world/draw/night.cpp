@@ -14,7 +14,7 @@ namespace qm {
 namespace {
 
 constexpr std::uint8_t NIGHT = 215, CAVE = 245; // how dark they are
-constexpr int LANTERN_RADIUS = 75, STEADY_RADIUS = 80, DOORLIGHT_RADIUS = 56;
+constexpr int LANTERN_RADIUS = 75, STEADY_RADIUS = 80, DOORLIGHT_RADIUS = 70;
 constexpr int BRIGHTEST_LAMP = 200, FIREFLY_ALPHA = 180;
 constexpr Rgb FIREFLY_COLOUR{210, 255, 120};
 
@@ -62,7 +62,7 @@ void NightPainter::draw(const FrameContext& frame) {
         cut_townsmen(frame);
         cut_lamps(frame);
         for (const Tile step : lit_steps(frame))
-            cut(frame, middle_of(step, {}, frame.document().tile_size()), DOORLIGHT_RADIUS, BRIGHTEST_LAMP);
+            cut(frame, middle_of(step, {}, frame.document().tile_size()), DOORLIGHT_RADIUS, 255);
         for (const Fireflies::Firefly& firefly : sky.fireflies().all())
             cut(frame, firefly.at, firefly.radius, FIREFLY_ALPHA);
         frame.canvas.darken(darkness_, {}, strength);
