@@ -65,7 +65,7 @@ struct Target {
 
 class World {
 public:
-    // What can't be read is reported and left out.
+    // Maps and tables that can't be read are reported and left out.
     World(const output::Files& data, Report& report);
 
     const output::Files& data() const { return data_; }
@@ -92,7 +92,7 @@ private:
     mutable std::map<std::string, paint::Canvas> sheets_; // read when they are first needed
 };
 
-// What can be bought, gathered or won.
+// The names of all things that can be bought, gathered or won.
 std::set<std::string, std::less<>> things_found(const World& world);
 
 void check_pictures(const World& world, Report& report);  // of the maps, and the size of all others
@@ -100,10 +100,10 @@ void check_ways(const World& world, Report& report);      // pads, links, and wh
 void check_people(const World& world, Report& report);    // who stands where and sells what
 void check_monsters(const World& world, Report& report);  // where they live, what they can do and drop
 void check_materials(const World& world, Report& report); // recipes that nobody can follow
-void check_gear(const World& world, Report& report);      // that it gives what it promises, and shows
+void check_gear(const World& world, Report& report);      // whether gear gives what it promises, and shows
 void check_trade(const World& world, Report& report);     // recipes that make gold from nothing, or waste it
-void check_gathering(const World& world, Report& report); // where one only waits
-void check_professions(const World& world, Report& report); // those that nobody can begin
+void check_gathering(const World& world, Report& report); // nodes at which one only waits
+void check_professions(const World& world, Report& report); // professions that nobody can begin
 void check_abilities(const World& world, Report& report); // what the skills do, and how it looks
 void check_files(const World& world, Report& report);     // sounds, fonts and tables
 

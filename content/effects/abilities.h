@@ -24,9 +24,9 @@ struct Named {
     Style style;
 };
 
-// Null for a name without an entry. Monsters' abilities, items and everyday effects are in the same table.
+// The table's row for a name; null without one. Monsters' abilities, items and everyday effects are in the same table.
 const Style* chosen_style(std::string_view name);
 Style guessed_style(const Ability& ability);
-std::span<const Named> everyday_effects();  // those that no abilities file lists
+std::span<const Named> everyday_effects();  // effects that no abilities file lists
 
 }  // namespace effects

@@ -7,7 +7,7 @@ namespace items {
 
 using namespace paint;
 
-// The same colours a step deeper, for large faces that would glare beside small print.
+// A ramp's colours a step deeper, for large faces that would glare beside small print.
 constexpr Ramp deep(const Ramp& ramp) { return {ramp[0], ramp[0], ramp[1], ramp[2], ramp[3]}; }
 
 inline constexpr Ramp TIN{STONE[0], STONE[2], SNOW[0], SNOW[1], SNOW[2]};

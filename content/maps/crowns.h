@@ -14,7 +14,7 @@ namespace maps {
 int hidden_feet(const paint::Canvas& over_him);
 int hidden_head(const paint::Canvas& over_the_tile_above);
 
-// Who stands there is not seen at all.
+// Whether nothing is seen of somebody who stands under both pictures.
 bool hides_all(const paint::Canvas& over_him, const paint::Canvas& over_the_tile_above);
 
 // Joined tiles, in groups.

@@ -26,7 +26,7 @@ public:
 
     std::string_view name() const { return name_; }
 
-    // One cell. Several frames stand side by side.
+    // The place of a cell, which is added when it is new. Several frames stand side by side.
     Tile cell(const std::vector<paint::Canvas>& frames, int ms = 250);
     Tile cell(const paint::Canvas& picture) { return cell(std::vector{picture}); }
 

@@ -40,7 +40,7 @@ struct Pose {
     bool side() const { return facing == Facing::RIGHT; }
     int stride() const { return frame == 1 ? 1 : frame == 3 ? -1 : 0; }
     int bob() const { return frame % 2; }   // a step lifts the body by one pixel
-    int sink() const { return bob() - 1; }  // the same for those who fill their cell: standing, they sink by one
+    int sink() const { return bob() - 1; }  // for figures that fill their cell: standing, they sink by one
 };
 
 // Figures seen from the front are painted once for each side: -1 is the left one, 1 its mirror image.

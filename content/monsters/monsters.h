@@ -28,7 +28,7 @@ std::span<const Monster> bestiary();
 // One cell, drawn at half size.
 Canvas portrait(const Monster& monster, const Pose& pose);
 
-// The same looking the other way, with the light still from the upper left.
+// A monster looking the other way, with the light still from the upper left.
 Canvas mirror_image(const Monster& monster, const Pose& pose);
 
 // Four rows of four walking frames, ready to be written: down, up, right, left. A picture for fights begins a fifth.

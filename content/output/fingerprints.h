@@ -1,4 +1,4 @@
-// Made while building, from the sources as they are then.
+// The fingerprint of each folder's sources, made while the program is built.
 #pragma once
 
 #include <map>

@@ -17,7 +17,7 @@ inline std::string in_quotes(std::string_view text) {
     return json + '"';
 }
 
-// 8 percent are 0.08.
+// A percentage as a number: 8 percent are 0.08.
 inline std::string share(int percent) {
     return std::to_string(percent / 100) + (percent % 100 < 10 ? ".0" : ".") + std::to_string(percent % 100);
 }

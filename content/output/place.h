@@ -14,7 +14,7 @@ namespace output {
 class Files {
 public:
     Files() = default;
-    explicit Files(const std::filesystem::path& folder); // what is there already
+    explicit Files(const std::filesystem::path& folder); // begins with what is in the folder
 
     void add(std::string name,
              std::string bytes); // throws when there is one of that name: one of the two would be lost

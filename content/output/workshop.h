@@ -20,7 +20,7 @@ struct Group {
     void (*make)(const Place& data);
 };
 
-// The same for the same sources, compiler and libraries.
+// A group's fingerprint, which is the same for the same sources, compiler and libraries.
 std::string fingerprint_of(std::string_view folder);
 
 // Lets all groups work at once, without touching the disk. `but` is left out.

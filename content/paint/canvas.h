@@ -62,7 +62,7 @@ private:
     std::vector<Colour> pixels_;
 };
 
-// The same bytes for the same picture, on every machine.
+// A picture as a PNG file: the same bytes for the same picture, on every machine.
 std::string png(const Canvas& picture);
 // Reads a picture that png() wrote.
 Canvas read_png(std::string_view bytes);

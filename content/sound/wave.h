@@ -37,7 +37,7 @@ double loudness(const Wave& wave);
 // Brings the sound to a loudness; the few peaks above `ceiling` are rounded off, never clipped.
 void set_loudness(Wave& wave, double decibels, double ceiling = 0.85);
 
-// As an Ogg file; the same bytes for the same sound.
+// The sound as an Ogg file; the same bytes for the same sound.
 std::string ogg(const Wave& wave);
 
 // White noise between -1 and 1, the same in every run.

@@ -33,8 +33,8 @@ struct Person {
     std::string_view sheet;  // the picture in data/npcs
     int x, y;
     Job job;
-    // One is said each time, then they begin anew. Up to three rows of the speech box; short ones are read.
-    // People with a trade open their shop instead.
+    // What he says: one line each time, then they begin anew. A line has up to three rows of the speech box; short ones
+    // are read. People with a trade open their shop instead.
     std::vector<std::string_view> lines;
     std::vector<std::string_view> wares = {};  // items of the game's catalogue
 };
@@ -45,7 +45,7 @@ struct Folk {
 };
 
 std::vector<Folk> townsfolk();  // out of doors in Wendlemoor
-std::vector<Folk> shops();      // behind its counters, and in front of them
+std::vector<Folk> shops();      // indoors in Wendlemoor, behind the counters and in front of them
 std::vector<Folk> wanderers();  // on the roads, in the forest and below the ground
 
 std::vector<Folk> everybody();

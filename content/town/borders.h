@@ -26,8 +26,8 @@ public:
         pictures_.insert_or_assign(std::string(tileset), picture);
     }
 
-    // Call it last: it also paints the terrain into the ground, and drops the ground below what hides it, which keeps
-    // the document small.
+    // Draws the lines between all kinds of ground. Call it last: it also paints the terrain into the ground, and drops
+    // the ground below what hides it, which keeps the document small.
     void draw(Land& land, const std::function<Ground(const maps::Tile&)>& ground = ground_of);
 
     void write(const output::Place& data) const { write_png(data / "tiles" / sheet_.name(), sheet_.used_part()); }

@@ -15,7 +15,7 @@ enum class Shape {
     WATER, // runs down from a height by itself: there is no rim beside it
     HIGH,
     CLIFF, // the earthen face of a height
-    CRAG   // the same of mountain rock
+    CRAG   // the face of a height of mountain rock
 };
 
 class Terrain {

@@ -96,7 +96,7 @@ struct Piece {
 };
 
 const Piece& piece(Art art);
-int cell(Art art, int column = 0, int row = 0);  // its number on the sheet, of the first frame
+int cell(Art art, int column = 0, int row = 0);  // a cell's number on the sheet, in the first frame
 const paint::Canvas& tileset(Season season);
 
 }  // namespace wild

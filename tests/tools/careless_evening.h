@@ -17,18 +17,18 @@ struct EveningFault : std::runtime_error {
 
 class CarelessEvening {
 public:
-    // Says what is done, as it is done.
+    // `diary` hears what is done, as it is done.
     explicit CarelessEvening(std::uint64_t seed, std::function<void(std::string_view)> diary);
     ~CarelessEvening();
 
-    // So many things are done. Throws EveningFault, as `end` does.
+    // Lets the players do so many things. Throws EveningFault, as `end` does.
     void play(int steps);
-    // All calm down and log in once more.
+    // All players calm down and log in once more.
     void end();
-    // What they see, as `Guest::photograph`.
+    // Takes a picture of what each player sees, as `Guest::photograph`.
     void photograph();
     std::vector<std::string> last_logged(std::size_t lines) const { return ground_.last_logged(lines); }
-    // How long it was for the players.
+    // How long the evening was for the players.
     std::chrono::milliseconds length() const;
     // Equal for two evenings that went the same way.
     std::uint64_t fingerprint() const { return fingerprint_; }
@@ -54,7 +54,7 @@ private:
 
     // --- What must be true ---
 
-    // Afterwards each logs in anew with this probability.
+    // Lets everybody come to rest. Afterwards each logs in anew with this probability.
     void calm_down(double logs_in);
     void wait_for_the_lines();
     void end_fights();

@@ -11,7 +11,7 @@ struct _SDL_Joystick;
 
 namespace qm {
 
-// Plugged in for as long as it lives. Each call takes its frames.
+// A game controller, plugged in for as long as it lives. Each call takes its frames.
 class Controller {
 public:
     enum Button { a, b, x, y, start = 6, left_shoulder = 9, right_shoulder, up, down, left, right };
@@ -25,11 +25,11 @@ public:
 
     void hold(int button, bool held = true);
     void press(int button);
-    // From -1 to 1, right and down.
+    // Moves a stick: from -1 to 1, right and down.
     void stick(Side side, float across, float along);
-    // From 0 to 1.
+    // Presses a trigger: from 0 to 1.
     void trigger(Side side, float amount);
-    // -1, 0 or 1, right and down.
+    // Presses the hat: -1, 0 or 1, right and down.
     void hat(int across, int along);
 
 private:
@@ -37,7 +37,7 @@ private:
     _SDL_Joystick* joystick_ = nullptr;
 };
 
-// Places are those of the picture. Each call takes its frames.
+// Fingers on the screen. Places are those of the picture. Each call takes its frames.
 class Touchscreen {
 public:
     explicit Touchscreen(Hands& hands);
@@ -46,7 +46,7 @@ public:
     void move(int finger, Point to);
     void up(int finger, Point at);
     void tap(Point at);
-    // On the topmost text that is exactly this, else on the topmost that has it in it. Throws when there is none.
+    // Taps on the topmost text that is exactly this, else on the topmost that has it in it. Throws when there is none.
     void tap(std::string_view text);
     // Two fingers land at both ends of `from`, and leave at both ends of `to`.
     void pinch(const Rect& from, const Rect& to);
@@ -62,7 +62,7 @@ enum class WindowChange { background, foreground, focus_lost, close, quit };
 void change_window(Hands& hands, WindowChange change);
 void resize_window(Hands& hands, Size size);
 
-// Whether SDL would make mouse events of a real finger. It makes none of those above.
+// Whether SDL would make mouse events of a real finger. It makes none of a Touchscreen's.
 bool fingers_become_the_mouse();
 
 } // namespace qm

@@ -13,7 +13,7 @@ struct FightPage {
     std::string name;
     std::function<void(Ringside&)> play;
 };
-// Together they show every backdrop, every monster, one to four members and each panel.
+// Together the pages show every backdrop, every monster, one to four members and each panel.
 std::vector<FightPage> fight_pages();
 
 } // namespace qm

@@ -19,7 +19,7 @@ class Hands {
 public:
     virtual ~Hands() = default;
     virtual ClientContext& context() = 0;
-    // Hands over what was done since the last one, and draws.
+    // Hands over what was done since the last frame, and draws.
     virtual void frame(std::chrono::milliseconds step = 16ms) = 0;
 
     // --- These wait for the next frame. ---
@@ -37,15 +37,15 @@ public:
 
     // --- These take their frames, and wait until what has just opened takes a press. ---
 
-    // Only that. Who uses the calls above must see to it himself.
+    // Only waits until what has just opened takes a press. Who uses the calls above must see to it himself.
     void take_in();
     void press(Key key);
     void type(std::string text);
     void click(Point at, int button = 1);
-    // On the topmost text that has this in it. Throws when there is none.
+    // Clicks on the topmost text that has this in it. Throws when there is none.
     void click(std::string_view text);
     void drag(Point from, Point to);
-    // Up is positive.
+    // Turns the wheel; up is positive.
     void wheel(int steps);
     // Opens the menu, and in it the entry with this label: "INVENTORY".
     void open_menu(std::string_view label);
@@ -58,10 +58,10 @@ public:
         std::string text;
         Rect place;
     };
-    // In the order of drawing.
+    // All texts on the screen, in the order of drawing.
     std::vector<Written> written();
     std::vector<std::string> texts();
-    // Of the topmost text that is exactly this, else of the topmost that has it in it.
+    // The place of the topmost text that is exactly this, else of the topmost that has it in it.
     std::optional<Rect> place_of(std::string_view text);
     bool shows(std::string_view text) { return place_of(text).has_value(); }
     Image picture();
@@ -70,7 +70,7 @@ protected:
     std::vector<Event> take_events();
     // Draws once more, without any time passing and without showing it.
     virtual void redraw() = 0;
-    // What is new on the screen takes no press yet.
+    // Whether what is new on the screen takes no press yet.
     virtual bool is_surprised();
 
 private:

@@ -30,7 +30,7 @@ Threat threat_of(const Fighter& enemy, const Actor& target);
 // The statuses that this monster can put on somebody.
 std::set<std::string> curses_of(const Monster& monster);
 
-// What a fight between him alone and so many of these would be like, if he came rested.
+// What a fight between a player alone and so many of these monsters would be like, if he came rested.
 struct Outlook {
     double turns = 0;   // that he needs
     double blow = 0;    // what each turn of one enemy takes

@@ -38,7 +38,7 @@ public:
         const std::lock_guard lock(mutex_);
         return int(std::count_if(lines_.begin(), lines_.end(), [&](const auto& line) { return contains(line, part); }));
     }
-    // Those that complain, since that was last asked.
+    // The lines that complain, since that was last asked.
     std::vector<std::string> complaints() {
         const std::lock_guard lock(mutex_);
         std::vector<std::string> found;
@@ -47,7 +47,7 @@ public:
         }
         return found;
     }
-    // So many at most.
+    // The last lines, `count` at most.
     std::vector<std::string> last(std::size_t count) const {
         const std::lock_guard lock(mutex_);
         return {lines_.end() - std::ptrdiff_t(std::min(count, lines_.size())), lines_.end()};

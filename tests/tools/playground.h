@@ -34,15 +34,16 @@ class Playground {
 public:
     // Whoever has this name is a game master.
     static constexpr const char* MASTER = "Master";
-    // Everybody's.
+    // The password of everybody who joins.
     static constexpr const char* PASSWORD = "secret";
 
     Playground();
     ~Playground();
 
-    // Those who join from now on play in mobile mode, on a screen of so many pixels. Without any, on the desktop again.
+    // Those who join from now on play in mobile mode, on a screen of so many pixels. With an empty size, on the desktop
+    // again.
     void use_phones(Size screen) { phone_ = screen; }
-    // Those who join from now on hear the game. Without any, it is silent.
+    // Those who join from now on hear the game. Without loudspeakers it is silent.
     void use_loudspeakers(std::function<std::unique_ptr<Mixer>()> made) { loudspeakers_ = std::move(made); }
     // From now on a frame takes so long and isn't drawn, which lets hours pass in minutes. What the guests read and
     // photograph is drawn for them all the same.
@@ -52,7 +53,7 @@ public:
     // Registers and logs in. `prepare` makes the character that the server has by then. He has seen the first-run
     // sheet, unless the options that `prepare` gives him say otherwise.
     Guest& join(const std::string& name, const std::function<void(Player&)>& prepare = {});
-    // For everybody. Nothing is drawn meanwhile but the last frame.
+    // Lets time pass for everybody. Only the last frame of it is drawn.
     void pass(std::chrono::milliseconds time);
 
     // The server (server/table.h), for the few tests that must look inside.
@@ -66,7 +67,8 @@ public:
     // The server saves and ends, and another one starts on its files. Everybody logs in again in the client that he
     // has.
     void restart_server();
-    // The same for a server that has no time to save anything.
+    // The server dies without saving anything, and another one starts on its files. Everybody logs in again, as after
+    // `restart_server`.
     void kill_server();
 
 private:
@@ -92,40 +94,40 @@ public:
     NetworkClient& net();
     Play& play();
     const Player& me();
-    // The strongest one of all panels.
+    // The strongest grip of all his panels.
     Grip grip();
-    // A fight fills his screen, also one that he has just lost.
+    // Whether a fight fills his screen, also one that he has just lost.
     bool sees_fight();
-    // He has said yes to leaving the game.
+    // Whether he has said yes to leaving the game.
     bool has_left() const;
     // His character as the server has it, with the keys of the snapshot.
     json::object record();
 
     // The server puts him there, and he turns that way.
     void go_to(std::string_view map, Tile tile, Direction facing = Direction::down);
-    // Puts him before a townsman, and presses the key.
+    // Puts him before a townsman, and presses the key that speaks to him.
     void talk_to(std::string_view townsman);
     // He invites the other one, who accepts.
     void lead(Guest& follower);
 
-    // A packet as if his client had sent it; a slash command; one as if the server had sent it.
+    // `sends` is a packet as if from his client, `command` a slash command, `hears` a packet as if from the server.
     void sends(json::object packet);
     void command(std::string_view text);
     void hears(const json::object& packet);
     // The packets of this type that he has sent since the last time that was asked.
     std::vector<json::object> sent(std::string_view type);
-    // Of each way of his line.
+    // How long each way of his line takes, and by how much that varies.
     std::chrono::milliseconds delay{0}, jitter{0};
     // Nothing passes either way for so long, and then all of it at once.
     void hears_nothing_for(std::chrono::milliseconds time);
-    // Nothing is on its way.
+    // Whether nothing is on its way on his line.
     bool line_is_quiet() const;
-    // The server has closed his line.
+    // Whether the server has closed his line.
     bool is_thrown_out() const;
     // Cuts his line, and logs in anew with a new client.
     void log_in_again();
-    // The same in the client that he has, which was back at its form meanwhile. Who has left the game says his
-    // farewell.
+    // Cuts his line, and logs in anew in the client that he has, which was back at its form meanwhile. Who has left the
+    // game says his farewell.
     void log_in_here();
 
     // Writes NAME.png into the folder that QM_PHOTOGRAPHS names, and does nothing without it. QM_USE_OPENGL=1 with

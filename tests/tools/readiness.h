@@ -17,7 +17,7 @@ struct Constellation;
 
 // How hard a fight against it would be for him; the less the better.
 double hardship(const Player& player, const Monster& monster);
-// The same if he wore this, or if he can't, infinite.
+// The hardship if he wore this item; infinite when he can't.
 double hardship_wearing(const Player& player, const Item& item, const PaperDoll* paper_doll, const Monster& monster);
 
 // The star on which he should spend his next points. Nothing when no further one helps, or when he has to save up for

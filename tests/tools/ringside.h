@@ -38,10 +38,10 @@ public:
     const std::string& enemy(std::size_t index) const { return battle().fighters().enemies().at(index).id(); }
     const std::string& member(std::size_t index) const { return battle().fighters().members().at(index).id(); }
 
-    // Everybody who may attacks, until the leader's menu is open; until the recap is.
+    // Both let everybody who may attack, until the leader's menu or the recap is open.
     void until_leaders_turn();
     void until_victory();
-    // On every screen, as if the server had relayed it. It spends no turn.
+    // Shows a report on every screen, as if the server had relayed it. It spends no turn.
     void report(Report report);
     void charge(const std::string& id, std::int64_t turns);
 
@@ -62,7 +62,7 @@ private:
     void attack_until(const std::function<bool()>& done);
 };
 
-// Has every spell that his class can learn.
+// Gives the player every spell that his class can learn.
 void teach_all_spells(Player& player);
 
 } // namespace qm

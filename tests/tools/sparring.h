@@ -29,9 +29,9 @@ class PlayerRecord;
 class Table;
 
 using Preparation = std::function<void(Player&)>;
-// Of that class and level, with his skill points spent and a few of each potion in his bag.
+// Makes a player of that class and level, with his skill points spent and a few of each potion in his bag.
 Preparation veteran(std::string jobclass, std::int64_t level, std::uint64_t seed = 1);
-// Has just these abilities of the catalogue, with whatever they require.
+// Gives the player just these abilities of the catalogue, with whatever they require.
 void teach(Player& player, const std::vector<std::string>& abilities);
 
 class Sparring {
@@ -49,16 +49,17 @@ public:
     void join_party(Champion& leader, Champion& follower);
     std::vector<Champion*> champions() const;
 
-    // From the game's table, with an id of its own.
+    // A monster of the game's table, with an id of its own.
     Monster monster(std::string_view name);
     static std::vector<std::string> monster_names();
-    // Starts it, and returns the leader's when every menu takes keys. A howl calls one of the `reserves`.
+    // Starts a fight, and returns it as the leader's client has it, when every menu takes keys. A howl calls one of the
+    // `reserves`.
     const Battle& fight(Champion& leader, const std::vector<Monster>& enemies, std::vector<Monster> reserves = {});
 
     void pass(std::chrono::milliseconds time);
     // False when it didn't come true in that time.
     bool pass_until(const std::function<bool()>& done, std::chrono::milliseconds patience = 2min);
-    // Until nothing is on its way on any line.
+    // Lets time pass until nothing is on its way on any line.
     void let_lines_settle();
     bool lines_are_quiet() const;
     Tick now() const;
@@ -84,7 +85,7 @@ public:
     NetworkClient& net();
     Player& me();
     PlayerRecord& record();
-    // nullptr outside a fight.
+    // The fight as his client has it; nullptr outside one.
     const Battle* battle() const;
     bool may_choose() const { return battle() && battle()->menu(); }
 

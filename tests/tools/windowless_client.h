@@ -20,7 +20,7 @@ namespace qm {
 // what it hears from a server takes the time that it takes.
 class WindowlessClient final : public Hands {
 public:
-    // The check for an update comes before the form.
+    // The client begins at its form, or at once with the check for an update, which comes before the form.
     enum class Begin { at_form, at_once };
     explicit WindowlessClient(ClientSettings settings, Begin begin = Begin::at_form)
         : context_(hidden(std::move(settings)), nullptr, {[this] { return now_; }, wall_now}), loop_(context_) {
