@@ -15,11 +15,13 @@ constexpr std::pair<const char*, std::int64_t> RIGHT_LEVELS[] = {
 using PreparationFor = std::function<void(Player&, const Monster&)>;
 using Tactics = std::function<void(Champion&, const Battle&)>;
 
-bool wins(const PreparationFor& prepare, std::string_view name, const Tactics& take_turn, std::uint64_t seed = 1) {
+bool wins(const PreparationFor& prepare, std::string_view name, const Tactics& take_turn, std::uint64_t seed = 1,
+          int number = 1) {
     Sparring ring(seed, 0ms);
-    const Monster monster = ring.monster(name);
-    Champion& ann = ring.join("Ann", [&](Player& player) { prepare(player, monster); });
-    const Battle& battle = ring.fight(ann, {monster});
+    std::vector<Monster> monsters;
+    for (int i = 0; i < number; ++i) monsters.push_back(ring.monster(name));
+    Champion& ann = ring.join("Ann", [&](Player& player) { prepare(player, monsters.front()); });
+    const Battle& battle = ring.fight(ann, monsters);
     bool won = false;
     const auto is_over = [&] {
         if (!ann.battle() || battle.state() == BattleState::defeat) return true;
@@ -86,6 +88,24 @@ TEST(Difficulty, ABossFallsToWhoIsOfItsLevelAndUsesWhatHeHas) {
             for (std::uint64_t seed = 1; seed <= 3 && won < 2; ++seed) won += wins(prepare, boss, does_his_best, seed);
             EXPECT_EQ(won, 2) << jobclass << " against " << boss;
         }
+    }
+}
+
+// It takes a monster's turn and strikes with its own strength, so it must neither be sure nor last for ever.
+TEST(Difficulty, SweetTalkAloneWinsNoFightForSure) {
+    const auto flatters = [](Champion& champion, const Battle& battle) {
+        const Actor& me = *battle.local();
+        const bool can_pay = !me.magic.empty() && me.mp >= me.magic.back()->facts().cost;
+        can_pay ? champion.choose({"Magic", "Sweet Talk"}) : champion.choose({"Attack"});
+    };
+    const auto flatterer = [](Player& player, const Monster&) {
+        veteran("Cleric", 12)(player);
+        teach(player, {"Sweet Talk"});
+    };
+    for (const auto& [monster, number] : {std::pair{"Orc", 1}, {"Orc", 2}, {"Troll", 1}}) {
+        int won = 0;
+        for (std::uint64_t seed = 1; seed <= 10; ++seed) won += wins(flatterer, monster, flatters, seed, number);
+        EXPECT_LT(won, 10) << number << " " << monster;
     }
 }
 
