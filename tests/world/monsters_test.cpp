@@ -225,7 +225,7 @@ TEST(MapMonsters, LetAPartyReadItsRecapsToTheEnd) {
         ASSERT_FALSE(wilds.net.in_fight());
         EXPECT_TRUE(wilds.fight_within(reads_for_ever ? 19s : 5s).empty());
         bob->in_combat = reads_for_ever;
-        if (!reads_for_ever) EXPECT_TRUE(wilds.fight_within(1150ms).empty()) << "then he has the usual moment";
+        EXPECT_TRUE(reads_for_ever || wilds.fight_within(1150ms).empty()) << "then he has the usual moment";
         EXPECT_FALSE(wilds.fight_within(4s).empty());
     }
 }
