@@ -230,6 +230,17 @@ TEST(MapMonsters, LetAPartyReadItsRecapsToTheEnd) {
     }
 }
 
+TEST(MapMonsters, GiveWhoeverHasJustLostHisLeaderTimeToReadIt) {
+    Wilds wilds(ROAD, {2, 0});
+    wilds.net.roster().add(wilds.add_player("Bob", "wilds", {2, 0}));
+    wilds.hear(R"({"type":"party_update","leader":"Bob","members":["Bob","Ann"],"party_epoch":1})");
+    wilds.begin_fight(json::array{json::object{{"id", "enemy_1"}, {"name", "Slime"}, {"hp", 5}}});
+    wilds.flee();
+    wilds.hear(R"({"type":"party_update","leader":"Bob","members":[],"party_epoch":2})");
+    EXPECT_TRUE(wilds.fight_within(5s).empty());
+    EXPECT_FALSE(wilds.fight_within(3s).empty());
+}
+
 TEST(MapMonsters, AreBeatenAlsoInAFightWhoseStartWasAnsweredLate) {
     for (const bool boss : {false, true}) {
         Wilds wilds = boss ? Wilds({".K..."}, {1, 0}) : Wilds(ROAD, {2, 0});
