@@ -225,9 +225,20 @@ TEST(MapMonsters, LetAPartyReadItsRecapsToTheEnd) {
         ASSERT_FALSE(wilds.net.in_fight());
         EXPECT_TRUE(wilds.fight_within(reads_for_ever ? 19s : 5s).empty());
         bob->in_combat = reads_for_ever;
-        if (!reads_for_ever) EXPECT_TRUE(wilds.fight_within(1150ms).empty()) << "then he has the usual moment";
+        EXPECT_TRUE(reads_for_ever || wilds.fight_within(1150ms).empty()) << "then he has the usual moment";
         EXPECT_FALSE(wilds.fight_within(4s).empty());
     }
+}
+
+TEST(MapMonsters, GiveWhoeverHasJustLostHisLeaderTimeToReadIt) {
+    Wilds wilds(ROAD, {2, 0});
+    wilds.net.roster().add(wilds.add_player("Bob", "wilds", {2, 0}));
+    wilds.hear(R"({"type":"party_update","leader":"Bob","members":["Bob","Ann"],"party_epoch":1})");
+    wilds.begin_fight(json::array{json::object{{"id", "enemy_1"}, {"name", "Slime"}, {"hp", 5}}});
+    wilds.flee();
+    wilds.hear(R"({"type":"party_update","leader":"Bob","members":[],"party_epoch":2})");
+    EXPECT_TRUE(wilds.fight_within(5s).empty());
+    EXPECT_FALSE(wilds.fight_within(3s).empty());
 }
 
 TEST(MapMonsters, AreBeatenAlsoInAFightWhoseStartWasAnsweredLate) {

@@ -128,7 +128,9 @@ void Encounters::forget_foe() {
 }
 
 void Encounters::fight_ended(FightEnd how) {
-    monsters_.fight_is_over(net_.now());
+    // Whose leader has dropped out stands alone now, and has a moment more to read it.
+    constexpr auto LEFT_ALONE = 4s;
+    monsters_.fight_is_over(net_.now() + (net_.follows() ? LEFT_ALONE : 0s));
     // A start that was given up may still be answered, and whoever is beaten then must be gone like any other.
     if (how != FightEnd::never_began) forget_foe();
     // Who comes out of a fight on a boss's tile has not just come to him.
