@@ -35,7 +35,7 @@ private:
     std::size_t selected_ = 0;
     std::optional<std::size_t> hovered_;
     std::size_t seen_ = 0; // the one that he has seen selected
-    int scroll_ = 0; // the first line of the description that is shown
+    int scroll_ = 0;       // the first line of the description that is shown
 
     Rect room_, tree_;
     // There are none of these without a star.
