@@ -15,6 +15,7 @@
 #include <thread>
 
 #include "characters/snapshot.h"
+#include "server/lines/outbox.h"
 #include "walker.h"
 
 namespace {
@@ -29,7 +30,7 @@ struct Plan {
     bool play = false;
 };
 
-constexpr std::size_t THREADS = 3; // of those who read
+constexpr std::size_t THREADS = 6; // of those who read
 
 enum class Phase { arriving, walking, measured, over };
 
@@ -180,8 +181,9 @@ int measure(const Plan& plan) {
     }
     server.end(SIGKILL);
 
-    // A busy connection is written to every 20 ms, or with each line when those are rarer.
-    const double writes_per_second = std::min(50.0, static_cast<double>(all.lines) / time / plan.players);
+    // A busy connection is written to once in so much time, or with each line when those are rarer.
+    const double busy = 1 / std::chrono::duration<double>(Outbox::GATHER).count();
+    const double writes_per_second = std::min(busy, static_cast<double>(all.lines) / time / plan.players);
     const auto portion =
         static_cast<std::size_t>(static_cast<double>(all.bytes) / time / plan.players / writes_per_second);
     const double bare = bare_cores(server, plan.players, std::max<std::size_t>(portion, 1), writes_per_second, 5);

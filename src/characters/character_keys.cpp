@@ -198,8 +198,10 @@ std::span<const CharacterKey> character_keys() {
         {"encounters_enabled",     ACCOUNT, "---", "true", nullptr,         HIMSELF, {}},
         {"finished_battle",        VITALS,  "---", "false",nullptr,         HIMSELF, {}},
         {"godmode",                LOOK,    "---", LACKS,  nullptr,         ALL,     {}},
-        {"inn_priest_cleanse_uses",ACCOUNT, "---", "0",    nullptr,         HIMSELF, {}},
-        {"inn_priest_cleanse_price",ACCOUNT, "---", "10.0", nullptr,         HIMSELF, {}},
+        {"inn_priest_cleanse_uses",
+                                   ACCOUNT, "---", "0",    nullptr,         HIMSELF, {}},
+        {"inn_priest_cleanse_price",
+                                   ACCOUNT, "---", "10.0", nullptr,         HIMSELF, {}},
         // clang-format on
     };
     return KEYS;

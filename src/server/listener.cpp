@@ -19,6 +19,7 @@
 
 #include "base/expiring_map.h"
 #include "base/log.h"
+#include "server/common/address.h"
 #include "server/lines/tls_socket.h"
 #include "server/reception.h"
 #include "wire/wire.h"
@@ -37,15 +38,6 @@ constexpr auto UPDATE_EVERY = std::chrono::milliseconds(100);
 constexpr std::size_t READ_BYTES = 16 * 1024;
 
 std::string text_of(const tcp::endpoint& peer) { return fmt::format("{}:{}", peer.address().to_string(), peer.port()); }
-
-// An IPv4 address that arrives in the form of the newer protocol is the same address.
-std::string ip_of(const tcp::endpoint& peer) {
-    const auto address = peer.address();
-    if (address.is_v6() && address.to_v6().is_v4_mapped()) {
-        return asio::ip::make_address_v4(asio::ip::v4_mapped, address.to_v6()).to_string();
-    }
-    return address.to_string();
-}
 
 // Tells the log of handshakes that failed. A client with the wrong certificate tries again every second.
 class FailedHandshakes {
@@ -77,7 +69,7 @@ public:
         const auto self = shared_from_this();
         Error gone;
         const tcp::endpoint peer = socket_.remote_endpoint(gone);
-        const std::string ip = ip_of(peer);
+        const std::string ip = counted_address(peer.address().to_string());
         if (gone || !reception_.admits(ip, tick_now())) co_return close();
         const auto handshake = reception_.begins_handshake(ip, [weak = weak_from_this()] {
             if (const auto connection = weak.lock()) connection->close();

@@ -186,8 +186,8 @@ void World::step_on(Tile tile, Player& player, Walker& walker) {
     walker.stop();
     steps_.freeze(now_ + (link->respawn ? 1200ms : 200ms));
     teleports_.pause(now_ + (link->respawn ? 1200ms : 350ms));
-    close_door_behind();
     parts_.net.report_arrival();
+    close_door_behind();                            // which the server takes only from somebody who stands there
     crowd_.refresh(parts_.net.roster(), map_.id()); // or those outside would be seen in here for a frame
     log_line("[TP][NET] player_update sent (leader; canon map='{}.json')", link->pad.map.text());
 }

@@ -19,8 +19,7 @@ void handle_door_state(const Request& request) {
     }
     const Tile tile{*column, *row};
     const bool open = bool_or(request.packet, "open", false);
-    // Whoever comes out of a house closes its door before his client tells that he has arrived there.
-    if (open && !can_reach(request.player, map, tile)) return;
+    if (!can_reach(request.player, map, tile)) return;
     // Invented doors would fill the memory for the real ones. Only a server without maps has to believe its clients.
     MapGrounds& maps = request.server.maps;
     if (maps.count(request.now.tick) > 0 && !maps.of(map, request.now.tick).door(tile)) return;

@@ -13,7 +13,7 @@ constexpr std::size_t CHARGED_ONE_BYTE_IN = 4;
 
 void handle_leaderboard_request(const Request& request) {
     GameServer& server = request.server;
-    const std::string line = server.top_lists.answer(server.players, request.player, request.now);
+    const std::string& line = server.top_lists.answer(server.players, request.player, request.now);
     request.session.allowance.spend(line.size() / CHARGED_ONE_BYTE_IN);
     server.outbox.send(request.session, line);
 }

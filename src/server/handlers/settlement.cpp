@@ -39,19 +39,25 @@ void pay_out(GameServer& server, const Listing& listing, PlayerRecord& seller) {
              listing.current_bid - listing.payout());
 }
 
-// A bid holds no gold back, so only now does it show whether the winner has it.
-void settle(GameServer& server, Listing listing, Fetched seller, Fetched bidder, Moment now) {
+// A bid holds no gold back, so only now does it show whether the winner has it. True when it is the next bidder's turn.
+bool settle(GameServer& server, Listing listing, Fetched seller, Fetched bidder, Moment now) {
     if (!seller.record || bidder.unreadable) {
-        return log_line("[AUCTION][TICK][WARN] listing {} waits for the record of {}", listing.auction_id,
-                        seller.record ? listing.current_bidder : listing.seller_id);
+        log_line("[AUCTION][TICK][WARN] listing {} waits for the record of {}", listing.auction_id,
+                 seller.record ? listing.current_bidder : listing.seller_id);
+        return false;
     }
     PlayerRecord* buyer = bidder.record;
     if (buyer && buyer->whole("gold") >= listing.current_bid && has_room_for(*buyer, listing)) {
-        return sell(server, listing, *seller.record, *buyer, HowSold::in_time, now);
+        sell(server, listing, *seller.record, *buyer, HowSold::in_time, now);
+        return false;
     }
-    if (listing.drop_highest_bid()) return server.auctions.keep(std::move(listing));
+    if (listing.drop_highest_bid()) {
+        server.auctions.keep(std::move(listing));
+        return true;
+    }
     hand_over(server, listing, *seller.record, 0);
     server.auctions.remove(listing.auction_id);
+    return false;
 }
 
 // Every listing in one line may be long, so only those hear of a change who look at them, and once in a tick.
@@ -74,7 +80,11 @@ void settle_next(GameServer& server, const std::shared_ptr<Round>& round, Moment
     round->pop_back();
     server.change_players(listing.seller_id, listing.current_bidder, now,
                           [&server, round, listing, now](Fetched seller, Fetched bidder) {
-                              guarded("[AUCTION][TICK][WARN]", [&] { settle(server, listing, seller, bidder, now); });
+                              guarded("[AUCTION][TICK][WARN]", [&] {
+                                  if (settle(server, listing, seller, bidder, now)) {
+                                      round->push_back(listing.auction_id);
+                                  }
+                              });
                               server.later([&server, round, now] { settle_next(server, round, now); });
                           });
 }

@@ -31,7 +31,7 @@ enum class Audience { players, everybody }; // everybody: also those who look at
 // moment, because each write costs the same however short it is.
 class Outbox {
 public:
-    static constexpr auto GATHER = std::chrono::milliseconds(20);
+    static constexpr auto GATHER = std::chrono::milliseconds(36);
     static constexpr std::size_t MAX_WAITING = 8 * 1024 * 1024;
     static constexpr auto MAX_STANDSTILL = std::chrono::seconds(15);
     static constexpr auto MAX_SILENCE = std::chrono::seconds(30);             // of a client that pings

@@ -32,13 +32,34 @@ const std::string& public_text(const PlayerRecord& record, const Staff& staff) {
     return kept.text;
 }
 
-void append_entry(std::string& text, const PlayerRecord& record, const std::string& fields) {
+void begin_entry(std::string& text, const PlayerRecord& record, std::string_view fields) {
     text += "\"player_id\":";
     append_json(text, json::value(record.name()));
     text += ",\"data\":";
     text += fields;
+}
+
+void append_entry(std::string& text, const PlayerRecord& record, const std::string& fields) {
+    begin_entry(text, record, fields);
     record.append_place(text);
     text += "}}";
+}
+
+// An entry that still lacks its place and its end.
+const std::string& brief_text(const PlayerRecord& record) {
+    constexpr std::size_t LONGEST_CLASS = 20;
+    PlayerRecord::KeptText& kept = record.brief_text;
+    if (kept.revision == record.revision()) return kept.text;
+    kept.revision = record.revision();
+    json::object who{{"username", record.name()}, {"level", record.whole("level", 1)}};
+    if (const std::string jobclass = record.text("jobclass"); !jobclass.empty()) {
+        who["jobclass"] = first_characters(jobclass, LONGEST_CLASS);
+    }
+    std::string fields = write_json(json::value(std::move(who)));
+    fields.back() = ',';
+    kept.text = "{";
+    begin_entry(kept.text, record, fields);
+    return kept.text;
 }
 
 } // namespace
@@ -66,16 +87,9 @@ std::string listed_entry(const PlayerRecord& record, const Staff& staff) {
 }
 
 std::string brief_entry(const PlayerRecord& record) {
-    constexpr std::size_t LONGEST_CLASS = 20;
-    json::object who{{"username", record.name()}, {"level", record.whole("level", 1)}};
-    if (const std::string jobclass = record.text("jobclass"); !jobclass.empty()) {
-        who["jobclass"] = first_characters(jobclass, LONGEST_CLASS);
-    }
-    std::string fields = write_json(json::value(std::move(who)));
-    fields.back() = ',';
-    std::string text = "{";
-    append_entry(text, record, fields);
-    return text;
+    std::string text = brief_text(record);
+    record.append_place(text);
+    return text += "}}";
 }
 
 json::object heard_fields(const json::object& fields, HeardBy listener) {

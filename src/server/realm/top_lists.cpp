@@ -77,7 +77,15 @@ void TopLists::renew(const PlayerRecord& saved) {
     if (!staff_.is_staff(saved.name())) stored_[saved.name()] = entry_of(saved.name(), saved.fields());
 }
 
-std::string TopLists::answer(const PlayerTable& online, const PlayerRecord& asker, Moment now) const {
+const std::string& TopLists::answer(const PlayerTable& online, const PlayerRecord& asker, Moment now) {
+    if (now.tick >= renew_at_) {
+        answer_ = list_all(online, asker, now);
+        renew_at_ = now.tick + std::chrono::seconds(1);
+    }
+    return answer_;
+}
+
+std::string TopLists::list_all(const PlayerTable& online, const PlayerRecord& asker, Moment now) const {
     std::vector<LeaderboardEntry> playing;
     for (const auto& player : online.all()) {
         if (!staff_.is_staff(player->name())) playing.push_back(entry_now(*player, now));

@@ -22,15 +22,19 @@ public:
 
     void renew(const PlayerRecord& saved);
 
-    // The whole line of "leaderboard_data". Who is online counts as he is now.
-    std::string answer(const PlayerTable& online, const PlayerRecord& asker, Moment now) const;
+    // The whole line of "leaderboard_data". Who is online counts as he is now, or was a second ago: to go through
+    // everybody takes long on a full server, where somebody asks all the time.
+    const std::string& answer(const PlayerTable& online, const PlayerRecord& asker, Moment now);
 
 private:
     void read_next(std::shared_ptr<std::vector<fs::path>> files);
+    std::string list_all(const PlayerTable& online, const PlayerRecord& asker, Moment now) const;
 
     const Staff& staff_;
     Workers& workers_;
     std::map<std::string, LeaderboardEntry> stored_; // by the account's name
+    std::string answer_;
+    Tick renew_at_{};
 };
 
 } // namespace qm

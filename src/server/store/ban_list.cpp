@@ -20,15 +20,13 @@ constexpr std::array<std::string_view, 4> BEFORE_A_SECRET{"password", "whisper",
 
 } // namespace
 
-bool is_this_machine(std::string_view ip) { return ip == "127.0.0.1" || ip == "::1" || ip == "::ffff:127.0.0.1"; }
-
 BanList::BanList(fs::path file, fs::path malformed_log, JsonFiles& files)
     : file_(std::move(file)), log_(std::move(malformed_log)), files_(files) {
     const auto list = read_json_file(file_);
     if (!list) return;
     if (!list->is_array()) throw std::runtime_error(file_.string() + " is not a JSON array");
     for (const json::value& ip : list->get_array()) {
-        if (auto address = as_text(ip)) banned_.insert(*address);
+        if (auto address = as_text(ip)) banned_.insert(counted_address(*address));
     }
 }
 

@@ -7,15 +7,14 @@
 
 #include "base/expiring_map.h"
 #include "base/files.h"
+#include "server/common/address.h"
 #include "server/common/moment.h"
 #include "server/store/json_files.h"
 
 namespace qm {
 
-bool is_this_machine(std::string_view ip);
-
-// Addresses that may not connect: those that the staff banned, until that is lifted, and for an hour those that sent
-// three lines which are no JSON, over all their connections.
+// Addresses (see `counted_address`) that may not connect: those that the staff banned, until that is lifted, and for an
+// hour those that sent three lines which are no JSON, over all their connections.
 class BanList {
 public:
     static constexpr int MALFORMED_LIMIT = 3;

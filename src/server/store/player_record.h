@@ -81,7 +81,7 @@ public:
         std::uint64_t revision = 0;
         std::string text;
     };
-    mutable KeptText public_text;
+    mutable KeptText public_text, brief_text;
 
 private:
     friend class PlayerTable;

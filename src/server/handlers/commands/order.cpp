@@ -54,7 +54,7 @@ void run_ban(const Command& command) {
 }
 
 void run_unban(const Command& command) {
-    const std::string& ip = command.words[0];
+    const std::string ip = counted_address(command.words[0]);
     command.report(command.server.bans.unban(ip, command.now.tick) ? "Unbanned IP " + ip + "."
                                                                    : "IP " + ip + " not found in ban list.");
 }
