@@ -37,6 +37,15 @@ std::unique_ptr<Sky> new_sky(const WorldParts& parts, bool in_play) {
     return sky;
 }
 
+// Which nodes are empty is asked of the server. Until it has answered, nobody works at one that only looks full.
+void close_nodes(WorldMirror& mirror, const MapState& map, Tick now) {
+    constexpr auto ANSWER_AWAITED = 2s;
+    for (const auto& [x, y, cell] : map.document().interactive()) {
+        if (!cell.node()) continue;
+        mirror.set_node(node_key({map.id(), {x, y}}), WorldMirror::NodeFact::taken, now + ANSWER_AWAITED, now);
+    }
+}
+
 } // namespace
 
 Place login_view() { return {STARTING_TOWN, {12, 81}}; }
@@ -93,7 +102,9 @@ void World::show_map(const MapId& map) {
     refresh_collision();
     nodes_.map_shown(map_.id(), map_.document());
     if (encounters_) encounters_->map_shown(map_);
-    if (in_play_) parts_.net.send({{"type", "prof_cooldown_req"}, {"map", map.wire_path()}});
+    if (!in_play_) return;
+    close_nodes(parts_.net.mirror(), map_, parts_.net.now());
+    parts_.net.send({{"type", "prof_cooldown_req"}, {"map", map.wire_path()}});
 }
 
 // A packet that names no map means this one.

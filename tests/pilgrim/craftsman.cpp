@@ -51,6 +51,7 @@ asio::awaitable<void> Craftsman::craft(std::string_view skill, std::string_view 
     for (int made = 0; made < number; ++made) {
         RecipeList recipes(skill);
         recipes.judge(body_.me());
+        recipes.choose_craftable();
         int steps = 0;
         const auto is_chosen = [&] {
             const RecipeList::Row& row = recipes.rows()[static_cast<std::size_t>(recipes.chosen())];

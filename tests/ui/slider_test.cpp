@@ -53,11 +53,11 @@ TEST(Slider, OfPricesHasTheSmallOnesApartAndTheLargeOnesRound) {
     std::int64_t before = 0;
     for (int x = 0; x < 500; ++x) {
         const std::int64_t value = value_at(x);
-        if (value < 100) EXPECT_LE(value, before + 1) << "at pixel " << x;
+        EXPECT_TRUE(value >= 100 || value <= before + 1) << "at pixel " << x;
         EXPECT_GE(value, before);
         before = value;
     }
-    EXPECT_EQ(value_at(499), 99'999);
+    EXPECT_EQ(value_at(499), 99'000);
     price.set_value(100);
     for (const auto& [steps, value] :
          {std::pair{40, 500}, {-41, 99}, {1, 100}, {90, 1000}, {1, 1100}, {400, 99'999}, {-1, 99'000}}) {

@@ -141,6 +141,8 @@ std::optional<std::string> WorldMirror::read_node(const json::object& packet, No
 }
 
 void WorldMirror::read_nodes(const json::object& packet, Tick now, WallTime wall, const LongestRest& longest_rest) {
+    const std::string of_this_map = MapId(text_or(packet, "map", "")).text() + ":";
+    std::erase_if(taken_, [&](const auto& node) { return node.first.starts_with(of_this_map); });
     const auto read = [&](std::string_view part, NodeFact fact) {
         const json::object* told = find_object(packet, part);
         for (const auto& [key, until] : told ? *told : json::object()) {

@@ -54,10 +54,11 @@ void draw_lines(Canvas& canvas, const Font& font, const std::vector<std::string>
 void CraftingMenu::open(std::string_view skill) {
     left_at_[list_.skill()] = list_.chosen();
     list_ = RecipeList(skill);
-    if (const auto left = left_at_.find(skill); left != left_at_.end()) list_.jump(left->second - list_.chosen());
     open_ = !list_.rows().empty();
     written_for_ = 0;
     judge();
+    const auto left = left_at_.find(skill);
+    left == left_at_.end() ? list_.choose_craftable() : list_.jump(left->second - list_.chosen());
 }
 
 void CraftingMenu::judge() {

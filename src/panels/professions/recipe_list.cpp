@@ -65,6 +65,12 @@ bool RecipeList::judge(const Player& player) {
     return changed;
 }
 
+void RecipeList::choose_craftable() {
+    const auto is_craftable = [](const Row& row) { return row.recipe && row.verdict == Verdict::craftable; };
+    const auto row = std::ranges::find_if(rows_, is_craftable);
+    if (row != rows_.end()) chosen_ = int(row - rows_.begin());
+}
+
 void RecipeList::step(int way) {
     if (rows_.empty()) return;
     do {

@@ -29,6 +29,8 @@ public:
 
     // Gives each row its verdict. Says whether any is another one than before.
     bool judge(const Player& player);
+    // To the first one that he can make now. Stays where it is when there is none.
+    void choose_craftable();
     // To the next recipe up (-1) or down (1), over either end to the other one.
     void step(int way);
     // By so many rows, headers among them, and no further than the ends.

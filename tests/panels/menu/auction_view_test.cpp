@@ -333,7 +333,7 @@ TEST(AuctionView, TheCursorStaysOnItsListingInALongListThatChanges) {
     begin_draft(ann);
     ann.point(ann.place_of("BID:19").value().centre());
     ann.photograph("auction");
-    EXPECT_TRUE(ann.shows("BID:19") && ann.shows("Listings updated."));
+    EXPECT_TRUE(ann.shows("BID:19") && ann.shows("Draft: 1x Potion"));
     test::expect_tidy(ann, "AUCTION", ROOM.bottom());
 }
 

@@ -120,6 +120,19 @@ TEST(Gatherer, ARefusalSaysWhyAndChangesNothing) {
     }
 }
 
+TEST(Gatherer, NothingIsWorkedBeforeTheListOfEmptyNodesHasCome) {
+    Playground ground;
+    Guest& ann = ground.join("Ann", carrying({{"Beginner Pickaxe", 1}}));
+    go_to_node(ann, TOWN, "mining");
+    ann.delay = 200ms;
+    ann.play().world.travel({MapId(TOWN), tile_of(ann.me())}, Arrival::teleport);
+    ann.press(Key('e'));
+    EXPECT_THAT(ann.sent("prof_anim"), IsEmpty());
+    ground.pass(1s);
+    ann.press(Key('e'));
+    EXPECT_THAT(ann.sent("prof_anim"), SizeIs(1));
+}
+
 TEST(Gatherer, AFailureTeachesALittleAndHasItsOwnRest) {
     const AlteredData data;
     data.plant({{BEFORE_HER, {{"skill", "Mining"}, {"fail_cd_ms", 1000}}}});
