@@ -52,7 +52,7 @@ struct Land {
     Terrain terrain;
 };
 
-// Both draw on a picture as large as the map.
+// Cliffs and thickets are drawn on a picture as large as the map.
 void paint_cliffs(paint::Canvas& land, const Terrain& terrain, const Look& look);
 void paint_thickets(paint::Canvas& land, const Terrain& terrain, const Look& look);
 

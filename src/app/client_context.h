@@ -19,7 +19,7 @@ namespace qm {
 // What the whole client shares, from its start to its end. It is passed by reference to whatever needs more than one
 // piece of it. The members stand in the order in which the client starts.
 struct ClientContext {
-    // Without a `mixer` it is silent. Throws AssetError without the data, DisplayError without a display.
+    // Without a `mixer` the client is silent. Throws AssetError without the data, DisplayError without a display.
     ClientContext(ClientSettings settings_, std::unique_ptr<Mixer> mixer, ClientClock clock_ = {});
 
     const ClientSettings settings;

@@ -28,7 +28,7 @@ struct ClientSettings {
     fs::path save_folder;              // options, the remembered name and the like
     std::string community_link;        // empty: there is none
     System* system = &native_system(); // tests play others
-    std::vector<std::string> shipped;  // the names of those that came with the program, and not from the player
+    std::vector<std::string> shipped;  // the names of the settings that came with the program, and not from the player
 
     static ClientSettings from_environment(System& system = native_system());
 };

@@ -18,7 +18,7 @@ public:
 
     void update(Tick now, Size size) override;
     void draw(Canvas& canvas, const Pointer& pointer) override;
-    // For who shows it by himself, and doesn't wait for its answer.
+    // For who shows the fade by himself, and doesn't wait for its answer.
     bool over() const { return answered(); }
 
 private:

@@ -10,7 +10,7 @@
 
 namespace qm {
 
-// As wide as `room`, and at its bottom.
+// The place of the swatches: as wide as `room`, and at its bottom.
 Rect place_of_hair_swatches(const Font& font, const Rect& room);
 // Returns the place of each swatch.
 std::vector<Rect> draw_hair_swatches(Canvas& canvas, const Font& font, const Rect& block, const HairPalette& palette,

@@ -38,7 +38,7 @@ public:
     // The value is repaired as a stored one would be.
     void set(std::string_view name, json::value value);
     void toggle(std::string_view name) { set(name, !is_on(name)); }
-    // It is on the character too, for everybody to see.
+    // Sets the tint, also on the character, for everybody to see.
     void set_tint(const Tint& wanted);
 
     // Somebody has logged in: his options, from the server and from his file, take the place of these.
@@ -64,7 +64,7 @@ const json::object& default_options();
 // Whatever has "volume" in its name is held from 0 to 1.
 bool is_volume(std::string_view name);
 
-// What the file says, over the defaults. Without a sound file they are the defaults.
+// The options of the file, over the defaults. A file that is missing or damaged leaves the defaults.
 json::object load_options(const fs::path& save_folder, std::string_view player_id);
 // Other parts of the file stay. A failure is logged, and leaves the old file whole.
 void save_options(const fs::path& save_folder, std::string_view player_id, const json::object& options);

@@ -24,7 +24,7 @@ private:
     Rect yes_, no_;
 };
 
-// After a defeat. Any finger goes on, and any key but one that was pressed before.
+// What the player sees after a defeat. Any finger goes on, and any key but one that was pressed before.
 class DeathScreen final : public Asking<bool> {
 public:
     explicit DeathScreen(ClientContext& context) : Asking(context.io), context_(context) {}

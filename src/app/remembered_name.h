@@ -9,7 +9,7 @@
 namespace qm {
 
 std::optional<std::string> remembered_name(const fs::path& save_folder);
-// Nothing forgets the name. A failure is logged, and keeps nobody from playing.
+// Without a name, the old one is forgotten. A failure is logged, and keeps nobody from playing.
 void remember_name(const fs::path& save_folder, const std::optional<std::string>& name);
 
 } // namespace qm

@@ -15,13 +15,13 @@ namespace qm {
 // they helped or not.
 ActionResult use_item(Player& player, std::size_t inventory_index, Actor* target = nullptr);
 
-// Only some spells may be cast here.
+// What came of casting a spell outside a fight. Only some may be cast there.
 struct FieldCast {
     bool cast = false; // when it wasn't, nobody has changed
     std::string text;
 };
 FieldCast cast_field_spell(Player& player, std::string_view name, Actor& target, Random& random);
-// Spells first.
+// The player's spells, then his skills.
 std::vector<AbilityPtr> get_all_abilities(const Player& player);
 
 } // namespace qm

@@ -66,10 +66,10 @@ struct CharacterKey {
 
 // In the order in which a snapshot is written. The counters of the statuses come after them: see rules/status.h.
 std::span<const CharacterKey> character_keys();
-// nullptr for what is no key of a character.
+// The row of a key; nullptr for what is no key of a character.
 const CharacterKey* character_key(std::string_view name);
 bool belongs_to(std::string_view name, KeyGroup group);
-// Also of the statuses, which everybody may see.
+// Whom the server tells of a field, also of the statuses, which everybody may see.
 HeardBy who_hears_of(std::string_view name);
 
 } // namespace qm

@@ -11,18 +11,24 @@
 namespace qm {
 
 inline constexpr std::int64_t CLASS_CHOICE_LEVEL = 10;
+<<<<<<< HEAD
 // In the order in which they are offered.
 inline constexpr auto OFFERED_CLASSES =
     std::to_array<std::string_view>({"Warrior", "Mage", "Cleric", "Thief", "Archer", "Beast Master"});
+=======
+// The classes in the order in which they are offered.
+inline constexpr auto OFFERED_CLASSES =
+    std::to_array<std::string_view>({"Warrior", "Mage", "Cleric", "Thief", "Archer", "Beast Master"});
+>>>>>>> words
 
-// Puts the question, if this is the character's own screen and it isn't there already. Says whether it did.
+// Asks for a class, if this is the character's own screen and the question isn't there already. Says whether it did.
 bool ask_for_class(Player& player, const Surroundings& around);
 
-// The same for a character that should have a class by now and has none, as the server may report him.
+// Asks a character who should have a class by now and has none, as the server may report him.
 bool maybe_select_class_at_level_10(Player& player, const Surroundings& around);
 
-// The answer. The first class brings a bonus. Another one than before takes back all skill ranks and rolls the stats
-// anew; the same one changes nothing.
+// Gives the character the class that was chosen. The first one brings a bonus. Another one than before takes back all
+// skill ranks and rolls the stats anew; the same one changes nothing.
 ActionResult adopt_class(Player& player, std::string_view jobclass, const Surroundings& around);
 
 // How a level-up ends for who has no class yet.

@@ -32,7 +32,7 @@ private:
 };
 
 const CosmeticCatalogue& premium_skins();
-// One for each picture in the data. They are looked up once, at the first call.
+// One familiar for each picture in the data. They are looked up once, at the first call.
 const CosmeticCatalogue& premium_familiars();
 
 // "Dwende-Blue.png" becomes "dwende_blue", named "Dwende Blue". Without any picture there are those that the game

@@ -22,9 +22,9 @@ struct GearChange {
 // character goes to a vanity slot; gear that counts is worn where it does, and shows there as well.
 GearChange equip_item(Player& player, std::size_t inventory_index, const PaperDoll* paper_doll = nullptr);
 GearChange unequip_slot(Player& player, GearSlot slot);
-// Where `equip_item` would put it now; nothing when its slot is none.
+// Where `equip_item` would put the item now; nothing when its slot is none.
 std::optional<GearSlot> target_slot(const Player& player, const Item& item, const PaperDoll* paper_doll);
-// Whether it does more for the wearer than show: it has stats, or is a piece of a set.
+// Whether an item does more for the wearer than show: it has stats, or is a piece of a set.
 bool counts_when_worn(const Item& item);
 // Moves gear that counts out of the vanity slots, as far as nothing else is worn in its place. Says whether there was
 // any: older characters wear some for show alone.
@@ -42,7 +42,7 @@ std::optional<GearSlot> vanity_slot_with_art(const Player& wearer, const Item& i
 std::map<std::string, Tally> complete_set_bonuses(const Gear& gear);
 // All that the gear adds to the stats: each piece that counts, and the complete sets.
 Tally gear_bonus(const Gear& gear);
-// Stats that were only there by some gear, and are 0 without it.
+// Drops the stats that were only there by some gear, and are 0 without it.
 void drop_ended_bonuses(Tally& stats);
 // Puts the right set bonuses into the stats, in place of those that are there.
 void recompute_set_bonuses(Player& player);

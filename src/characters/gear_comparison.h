@@ -24,7 +24,7 @@ struct GearComparison {
     std::vector<Row> rows;
 };
 
-// Nothing for what can't be worn.
+// What would change if the player wore the item; nothing when it can't be worn.
 std::optional<GearComparison> compare_gear(const Player& player, const Item& item, const PaperDoll* paper_doll);
 
 } // namespace qm

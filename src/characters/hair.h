@@ -20,7 +20,7 @@ struct HairColour {
     Rgb colour;
 };
 using HairPalette = std::array<HairColour, 24>;
-// What new characters choose from.
+// The colours that new characters choose from.
 extern const HairPalette HAIR_COLOURS;
 
 struct OfferedHair {
@@ -50,8 +50,8 @@ public:
     // The style that a name means: by its token, else by an older spelling such as "male_hair_01", or one whose leading
     // number has changed since.
     std::optional<std::string> find(std::string_view name) const;
-    // The same for a character, who always has a style: the default one without a name, and a name without a picture
-    // stays what it is.
+    // The style of a character, who always has one: the default one without a name, and a name without a picture stays
+    // what it is.
     std::string canonical(std::string_view name) const;
 
 private:

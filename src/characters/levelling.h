@@ -11,8 +11,8 @@
 
 namespace qm {
 
-// No character comes near them. They keep sums within a whole number, and loops short, when a record or packet claims
-// nonsense.
+// No character comes near these limits. They keep sums within a whole number, and loops short, when a record or packet
+// claims nonsense.
 inline constexpr std::int64_t MAX_LEVEL = 1'000'000;
 inline constexpr std::int64_t MAX_EXP = 1'000'000'000;    // within one level, and for one gain
 inline constexpr std::int64_t MAX_POINTS = 1'000'000'000; // hit points or mana
@@ -31,12 +31,12 @@ void recalculate_max_hp_mp(Player& player);
 // What levels and classes have given a character, which is his for good: his maxima without the hit points and mana
 // that gear has put among his stats. A record has both as JSON, so these take the numbers.
 Maxima without_gear(Maxima maxima, const Tally& stats);
-// The maxima of who has been given that. Nobody has less than his level and class give, nor than he had before his
-// class counted.
+// A character's maxima, where levels and classes have given him `given`. Nobody has less than his level and class give,
+// nor than he had before his class counted.
 Maxima maxima_at(std::int64_t level, std::string_view jobclass, const Tally& stats, Maxima given);
 
 Maxima own_maxima(const Player& player);
-// The same for a character, whose hit points and mana stay within them.
+// Gives a character the maxima that `maxima_at` finds for him; his hit points and mana stay within them.
 void set_own_maxima(Player& player, Maxima given);
 
 // What a class adds. The stats come three times: with each level, once more from level 11 on, and with the choice of

@@ -40,7 +40,7 @@ public:
 
     bool is_boss() const { return tier >= BOSS_TIER || id.starts_with("enemy_boss_"); }
 
-    // At full health and free of statuses, with shield and barriers as they are now.
+    // A copy at full health and free of statuses, with shield and barriers as they are now.
     Monster clone_for_record(bool keep_id = false) const;
 
     json::object to_dict() const;

@@ -114,7 +114,7 @@ public:
     CommunityLink community;
     json::array friends;
     std::int64_t time_played = 0; // seconds, as the server had counted them at the login
-    // As the server has told them. Those of the local player go to `Options` at his login.
+    // The options as the server has told them. Those of the local player go to `Options` at his login.
     std::optional<json::object> options;
 };
 

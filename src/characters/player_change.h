@@ -17,14 +17,14 @@ struct PlayerChange {
         std::int64_t quantity = 0; // below 0: taken away
     };
 
-    // Differences. None of them leads below 0.
+    // Gold, stats and items are differences. None of them leads below 0.
     std::int64_t gold = 0;
     Tally stats;
     std::vector<Items> items;
     // Fields of the snapshot that are simply replaced. Where gear is among them, the stats follow it.
     json::object set;
 
-    // Counts from 1 at each login. Whoever sends the change gives it.
+    // The number of the change, which counts from 1 at each login. Whoever sends the change gives it.
     std::int64_t n = 0;
 };
 

@@ -9,7 +9,8 @@
 
 namespace qm {
 
-// In its normal form. Nothing: it is no such thing, or larger than any honest one, and the record keeps its own.
+// A reported value in its normal form. Nothing: it is no such thing, or larger than any honest one, and the record
+// keeps its own.
 using ReportedValue = std::optional<json::value>;
 
 namespace reported {

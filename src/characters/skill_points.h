@@ -21,7 +21,7 @@ ActionResult respec_skill_tree(Player& player);
 // his spells and skills anew from the rest.
 void rebuild_skill_tree_abilities(Player& player);
 
-// The same for characters that came from outside or rose a level. Never throws.
+// Makes the abilities anew for characters that came from outside or rose a level. Never throws.
 void guarantee_abilities(Player& player);
 
 } // namespace qm

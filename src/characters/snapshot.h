@@ -17,7 +17,7 @@ Player player_from_dict(const json::object& snapshot);
 // was. Position and map are left to the caller, who knows whether they are news.
 void apply_player_update(Player& player, const json::object& data);
 
-// The same for fields of his own snapshot that somebody has changed (`fields_after`). Like a stored one they are read
+// Changes what somebody has changed in a character's own snapshot (`fields_after`). Like a stored one it is read
 // word for word: what nobody here knows stays as it came.
 void apply_changed_fields(Player& player, const json::object& fields);
 

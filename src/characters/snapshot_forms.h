@@ -18,7 +18,7 @@ namespace qm::snapshot {
 enum class BadValue {
     keeps,  // the field stays as it was
     resets, // the field becomes that of a new character
-    spares, // the same, but a new character keeps the thing in his bag, for a program that can read it
+    spares, // the field is reset, but a new character keeps the thing in his bag, for a program that can read it
 };
 
 struct Form {
@@ -123,7 +123,7 @@ Form whole(Range range, Path... path) {
                 path...);
 }
 
-// The same for what can't be 0 or less: such a number says that there is none.
+// A whole number above 0. One that is 0 or less says that there is none.
 template <class... Path>
 Form positive(Path... path) {
     return form([](std::int64_t field) { return json::value(field); },
@@ -145,7 +145,7 @@ Form tally(Path... path) {
                 path...);
 }
 
-// The same; null is the empty table.
+// Names with whole numbers; null is the empty table.
 template <class... Path>
 Form tally_or_null(Path... path) {
     Form form = tally(path...);
@@ -180,10 +180,10 @@ Form json_object(Path... path) {
 using Catalogue = const CosmeticCatalogue& (*)();
 // The id of a skin or familiar that the game has, or no id.
 Form cosmetic(Catalogue catalogue, std::string Appearance::*selected);
-// A list of such ids.
+// A list of ids of skins or familiars that the game has.
 Form cosmetics(Catalogue catalogue, std::vector<std::string> Appearance::*owned);
 
-// Follows from other fields, so nobody reads it.
+// A field that follows from others, so nobody reads it.
 inline Form derived(std::function<json::value(const Player&)> write) { return {std::move(write), nullptr}; }
 
 // One item, or null for an empty slot.

@@ -21,12 +21,12 @@ std::string id_of_item(const json::object& item);
 
 // The item of the first stack of this id.
 std::optional<json::object> item_in_bag(const json::array& bag, std::string_view item_id);
-// Over all its stacks.
+// How many pieces of an item are in the bag, over all its stacks.
 std::int64_t count_in_bag(const json::array& bag, std::string_view item_id);
 
-// To the first stack of its id, which keeps its own item, or else as a new stack at the end.
+// Adds pieces to the first stack of the item's id, which keeps its own item, or else as a new stack at the end.
 void put_into_bag(json::array& bag, const json::object& item, std::int64_t quantity);
-// From the stacks in their order, as far as they reach. An emptied stack goes.
+// Takes pieces from the stacks in their order, as far as they reach. An emptied stack goes.
 void take_from_bag(json::array& bag, std::string_view item_id, std::int64_t quantity);
 
 // The bag with a whole item in place of each that is only named.

@@ -32,7 +32,7 @@ public:
 class CharacterLink {
 public:
     virtual ~CharacterLink() = default;
-    // The one that the person at this screen plays; the others are mirrors, and don't speak for themselves.
+    // Whether the person at this screen plays the character; the others are mirrors, and don't speak for themselves.
     virtual bool is_local(const Player& player) const = 0;
     virtual void send(json::object packet) = 0;
     // A level was reached: to be shown, and told to the others when the character is the local one. While a fight is

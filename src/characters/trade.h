@@ -23,15 +23,16 @@ struct Trade {
 std::vector<Item> wares_for(const Player& customer, const std::vector<std::string>& stock);
 // What a shop asks for a piece. A masterpiece costs several times what it is worth to anybody who sells it.
 std::int64_t asking_price(const Item& item);
-// And what any shop pays for one.
+// What any shop pays for a piece.
 std::int64_t selling_price(const Item& item);
 
-// One piece, at that price.
+// Buys one piece at the asking price.
 Trade buy(Player& player, const Item& item);
 
 // How a sale's message counts: a piece that was the only one goes without its "1x".
 enum class Sale { single, counted };
-// So many from the stack of this name, or as many as it has, at the selling price. Nothing is said when he has none.
+// Sells so many from the stack of this name, or as many as it has, at the selling price. Nothing is said when he has
+// none.
 Trade sell(Player& player, std::string_view name, std::int64_t quantity, Sale sale);
 
 Trade pay_for_haircut(Player& player, const HairStyles& styles, const std::string& style, Rgb colour);

@@ -14,7 +14,7 @@ namespace qm {
 // The skill as in SKILLS, here and below.
 std::int64_t profession_level(const Player& player, std::string_view skill);
 
-// Why he can't; empty when he can. A tool may be in his hand or in his bag.
+// Why the player can't work, for want of a tool or a level; empty when he can. A tool may be in his hand or in his bag.
 std::string tool_refusal(const Player& player, const Practice& practice);
 std::string level_refusal(const Player& player, std::string_view skill, std::int64_t least_level);
 

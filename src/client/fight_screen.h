@@ -51,7 +51,7 @@ private:
     BattleView view_;
     std::optional<BattleIntro> intro_; // is shown in place of the view while it lasts
     KeyLatch keys_;
-    Tick menu_since_; // the last one opened no earlier
+    Tick menu_since_; // the last menu opened no earlier
 };
 
 } // namespace qm

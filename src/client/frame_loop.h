@@ -44,13 +44,14 @@ public:
 
     // All of one frame but showing it. Throws what the script failed with.
     void frame(const std::vector<Event>& events);
-    // The same without the picture, for players who need none.
+    // A frame without the picture, for players who need none.
     void update(const std::vector<Event>& events);
     // A phone's game in the background stands still, but for the line and the sound.
     bool in_background() const { return life_.in_background(); }
-    // Otherwise a frame draws nothing, and there is nothing to show. In a minimized window the game goes on.
+    // Whether anybody sees the game. Otherwise a frame draws nothing, and there is nothing to show. In a minimized
+    // window the game goes on.
     bool is_seen() const { return !in_background() && context_.window.can_be_seen(); }
-    // Its first part alone: the script, the line and the sound go on.
+    // The first part of a frame alone: the script, the line and the sound go on.
     void turn();
     // Waits until the next frame is due.
     void pace();

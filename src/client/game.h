@@ -17,7 +17,7 @@ enum class GameWish { leave, choose_class, mourn };
 // The player's character in his world, from login to logout: the lowest screen all the while.
 class Game final : public Asking<GameWish>, private ClassChooser {
 public:
-    // Somebody is logged in. Throws MapError or AssetError when there is nothing to stand on.
+    // Somebody must be logged in. Throws MapError or AssetError when there is nothing to stand on.
     explicit Game(ClientContext& context);
     // However the game ends, the options are kept.
     ~Game() override;
@@ -39,7 +39,7 @@ public:
     asio::awaitable<std::monostate> line_lost() { return line_lost_.take(); }
     // Ends when a fight runs, which no question may cover.
     asio::awaitable<void> fight_begun();
-    // The question waits until a fight is over.
+    // Whether the player has to choose a class. The question waits until a fight is over.
     bool chooses_class() const { return player_->class_selecting && !context_.net.in_fight(); }
     // The class that he has now, and the one that he takes.
     const std::string& current_class() const { return player_->jobclass; }

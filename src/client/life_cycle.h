@@ -11,7 +11,7 @@ namespace qm {
 
 struct ClientContext;
 
-// As high as `base` and as wide as keeps circles round on this screen.
+// The size of a phone's picture: as high as `base`, and as wide as keeps circles round on this screen.
 Size mobile_logical_size(Size window, Size base);
 
 // What a phone does to the game: it sends it to the background and brings it back, and it gives it a screen of any

@@ -5,10 +5,10 @@
 
 namespace qm {
 
-// Those of the context, with as much of the sky as this machine is to show.
+// The context's parts for a world, with as much of the sky as this machine is to show.
 WorldParts parts_for_play(const ClientContext& context);
 
-// Once the world stands.
+// Once the world stands: switches on the aura that the settings ask for, and asks for the weather.
 void begin_mobile_play(ClientContext& context);
 
 } // namespace qm

@@ -28,7 +28,7 @@ public:
     void handle(const Event& event, const Pointer& pointer);
     // False for a finger that is to be the mouse.
     bool use_finger(const Event& event, const Viewport& viewport);
-    // A fight, or a panel that isn't always there.
+    // Whether there is a fight, or a panel that isn't always there.
     bool has_step_back() const;
     // The panels first, then the world with the way in which they let the player walk.
     void update(Tick now, Size size);

@@ -25,7 +25,7 @@ public:
         std::function<void(const json::object& packet)> packet;
         // The line is gone, and not because of `close`.
         std::function<void(const std::string& reason)> lost;
-        // Without these, such lines are logged and left out.
+        // Called for lines that are too long or unreadable. Without these, they are logged and left out.
         std::function<void()> too_long;
         std::function<void(const std::string& error)> unreadable;
     };
@@ -38,10 +38,10 @@ public:
     // Tries one host after the other. Returns why none could be reached, or nothing.
     asio::awaitable<std::string> open(const NetworkSettings& settings);
     bool is_open() const;
-    // Only then is it known who is at the other end. Settings may allow a line without.
+    // Only on an encrypted line is it known who is at the other end. Settings may allow a plain one.
     bool is_encrypted() const;
     const HostAddress& host() const { return host_; }
-    // How long ago something came from there.
+    // How long ago something came from the server.
     Tick::duration silence() const;
 
     // Puts the packet into the queue. False when there is no line.

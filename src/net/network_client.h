@@ -64,17 +64,17 @@ public:
     const HostAddress& host() const { return connection_.host(); }
     // Sends what waits, and returns when the server has let go of the player. Forgets the whole picture.
     asio::awaitable<void> disconnect();
-    // For the end of the program: at once.
+    // Ends the connection at once, for the end of the program.
     void close();
     // Once a frame, after the event loop was turned.
     void update();
     Tick now() const { return clock_.tick(); }
-    // By the server's clock, which names every moment that it tells. This machine's own may be hours off.
+    // The time by the server's clock, which names every moment that it tells. This machine's own may be hours off.
     WallTime wall_time() const { return clock_.wall() + server_ahead_; }
 
     // --- The account. Both check what was typed before they send it, and keep nothing of the password. ---
 
-    // Afterwards `roster().local()` is the player's character.
+    // After `login`, `roster().local()` is the player's character.
     asio::awaitable<RequestResult> login(std::string username, std::string password);
     asio::awaitable<RequestResult> register_account(Registration wish);
     bool logged_in() const { return !picture_.roster.local_id().empty(); }
@@ -93,7 +93,7 @@ public:
     void step(Tile from, Direction way);
     // Whether somebody else leads the local player's party.
     bool follows() const;
-    // False for who follows a leader on a server that moves him: then his own keys do nothing.
+    // Whether the local player's own keys move him: not when he follows a leader on a server that moves followers.
     bool steers_himself() const;
     // The local player went through a door or pad: he stands where his `map`, `x` and `y` say, by this client's own
     // doing.
@@ -102,7 +102,7 @@ public:
     // When it throws, he is as he was.
     void change_character(const std::function<void(Player& me)>& change);
     void request_player_list() { send({{"type", "request_player_list"}}); }
-    // The same without their looks, for who knows them already.
+    // Asks for the list without the players' looks, for who knows them already.
     void request_places() { send({{"type", "request_player_list"}, {"brief", true}}); }
     void request_quest_list() { send({{"type", "quest_list"}}); }
     // An empty id takes the skin or familiar off. The answer waits in `PanelData::cosmetic_answer`.
@@ -114,12 +114,12 @@ public:
     // Asks for a fight of the local player and his party; `WorldEvents` tells what comes of it. A howl calls one of the
     // `reserves`. False for a follower, without enemies, and while a fight is on.
     bool start_encounter(const std::vector<Monster>& enemies, std::vector<Monster> reserves);
-    // From the asking, or from the packet that starts one, to its end.
+    // Whether a fight is on: from the asking, or from the packet that starts one, to its end.
     bool in_fight() const { return picture_.fight.is_on(); }
-    // nullptr until the server has started it.
+    // The running fight; nullptr until the server has started it.
     const Battle* battle() const { return picture_.fight.battle.get(); }
     Battle* battle() { return picture_.fight.battle.get(); }
-    // Whoever shows the fights. He takes himself out with nullptr.
+    // `events` is whoever shows the fights. He takes himself out with nullptr.
     void watch_fights(BattleEvents* events);
 
     // The chance of the fights, and of who is met on the way.
@@ -157,7 +157,7 @@ public:
     void watch_sending(std::function<void(const json::object& packet)> watcher) { watcher_ = std::move(watcher); }
     // Hears of each packet of this type, after the picture. An empty handler takes the one before away.
     void on(std::string type, std::function<void(const json::object& packet)> handler);
-    // As the end of a fight does.
+    // Reports progress as the end of a fight does.
     void report_progress(const ReportParts& parts);
     // Called when the line is lost, not when it is closed from here.
     void on_lost(std::function<void(const std::string& reason)> handler) { lost_ = std::move(handler); }

@@ -21,7 +21,7 @@ struct HostAddress {
 // How the client reaches the server. The values of what nobody set stand here.
 struct NetworkSettings {
     std::vector<HostAddress> hosts{{"localhost", 5000}}; // tried in this order
-    std::chrono::milliseconds connect_timeout{8'000};    // for each of them
+    std::chrono::milliseconds connect_timeout{8'000};    // for each host
     // The server speaks every second. It lets go of a client that it hasn't heard for 30 seconds, and on a line that is
     // broken the client never learns of that.
     std::chrono::milliseconds longest_silence{40'000};

@@ -38,7 +38,7 @@ struct Constellation {
         std::optional<std::size_t> root; // its innermost star, when it has any
         Spot label;
     };
-    // From what has to be learned first.
+    // Leads from the star that has to be learned first.
     struct Edge {
         std::size_t from, to;
         bool operator==(const Edge&) const = default;
@@ -54,14 +54,15 @@ struct Constellation {
     std::vector<std::size_t> called(std::string_view name) const;
 };
 
-// Of all the sections that the class sees. Every star is compared with every other many times over: keep the result.
+// The sky of all the sections that the class sees. Every star is compared with every other many times over: keep the
+// result.
 Constellation constellation_of(std::string_view jobclass);
 
 // Where an arrow key leads: to a star that lies that way, is near, and best of all linked. Without one it is `from`.
 // The `way` is one unit long.
 std::size_t star_towards(const Constellation& sky, std::size_t from, Spot way);
 
-// The same number for the same text on every machine: the chance that scatters stars.
+// A number for a text, the same on every machine: the chance that scatters stars.
 std::uint32_t fnv1a(std::string_view text);
 
 } // namespace qm

@@ -21,7 +21,7 @@ struct Spoke {
     double stretch = 1; // of its length
 };
 
-// One for each section, in their order, and turned away from each other as far as the circle has room.
+// One spoke for each section, in their order, and turned away from each other as far as the circle has room.
 std::vector<Spoke> spokes_for(ConstellationMode mode, const std::vector<std::string>& sections);
 
 } // namespace qm

@@ -18,12 +18,12 @@ inline constexpr std::int64_t SHADOW_STEP_LCK = 3;
 // All of them, in the order of their table.
 const std::vector<AbilityPtr>& fixed_abilities();
 
-// By the exact name, as in "Ice Shard"; nullptr when there is none of that kind. Stored spells carry a price and a
-// strength of their own.
+// The fixed skill or spell of exactly this name, as in "Ice Shard"; nullptr when there is none of that kind. Stored
+// spells carry a price and a strength of their own.
 AbilityPtr make_fixed_skill(std::string_view name);
 AbilityPtr make_fixed_spell(std::string_view name, std::optional<std::int64_t> cost = {},
                             std::optional<std::int64_t> damage = {});
-// Either kind.
+// The fixed skill or spell of this name.
 AbilityPtr make_fixed_ability(std::string_view name);
 
 // What a monster's list means by a name: in any letter case, with blanks around it, "iceshard" as well as "ice shard".

@@ -20,7 +20,7 @@ struct Practice {
         std::int64_t xp = 0;
         double difficulty = 0;
     };
-    // Something that he can't do without, if it has a label.
+    // Something that the player can't do without, if it has a label.
     struct Need {
         std::string_view label{};
         std::array<std::string_view, 3> words{};
@@ -36,12 +36,12 @@ struct Practice {
     bool is_tool(const Item& item) const;
     bool is_master(std::string_view role) const;
 };
-// In steps from the player.
+// How far away a master may be, in steps from the player.
 inline constexpr std::int64_t MASTERS_REACH = 6;
-// Nobody keeps the others from a node for longer, whatever his client says. A swing takes two seconds.
+// Nobody keeps the others from a node for longer than this, whatever his client says. A swing takes two seconds.
 inline constexpr std::chrono::milliseconds LONGEST_WORK{5'000};
 
-// The skill in any letter case. nullptr for what is no profession.
+// How a skill, in any letter case, is practised; nullptr for what is no profession.
 const Practice* practice_of(std::string_view skill);
 
 // Why the node gives nothing in this season; empty when it does. A season that nobody knows is winter.

@@ -13,9 +13,15 @@
 
 namespace qm {
 
+<<<<<<< HEAD
 // In the order in which lists and progress bars show them.
 inline constexpr auto SKILLS = std::to_array<std::string_view>(
     {"Mining", "Smithing", "Foraging", "Cooking", "Fishing", "Woodcutting", "Crafting"});
+=======
+// The professions in the order in which lists and progress bars show them.
+inline constexpr auto SKILLS = std::to_array<std::string_view>(
+    {"Mining", "Smithing", "Foraging", "Cooking", "Fishing", "Woodcutting", "Crafting"});
+>>>>>>> words
 inline constexpr std::int64_t MAX_PROFESSION_LEVEL = 121;
 
 struct Profession {
@@ -24,12 +30,13 @@ struct Profession {
     bool operator==(const Profession&) const = default;
 };
 
-// By name. Names outside SKILLS, as an older or newer program may have written them, are carried along.
+// A character's professions by name. Names outside SKILLS, as an older or newer program may have written them, are
+// carried along.
 using Professions = std::map<std::string, Profession, std::less<>>;
 
 Professions default_professions();
 
-// The seven in the order of SKILLS, then all others.
+// Writes the seven professions in the order of SKILLS, then all others.
 json::object to_json(const Professions& professions);
 // Whatever is missing or unreadable becomes level 1 without experience, so the seven are always there.
 Professions professions_from_json(const json::value& value);
@@ -51,10 +58,10 @@ struct XpGain {
     bool rose = false;
     bool operator==(const XpGain&) const = default;
 };
-// The skill in any letter case. Names outside SKILLS gain nothing.
+// Adds experience to a skill, in any letter case. Names outside SKILLS gain nothing.
 XpGain add_xp(Professions& professions, std::string_view skill, std::int64_t amount);
 
-// From 0.3 for hopeless work to 0.98 for trivial work.
+// The chance that a piece of work succeeds: from 0.3 for hopeless work to 0.98 for trivial work.
 double success_chance(std::int64_t level, double difficulty);
 bool roll_success(std::int64_t level, double difficulty, Random& random);
 

@@ -27,12 +27,12 @@ struct Quest {
     std::string next_id;
     bool repeatable = false;
     std::string daily_tag;
-    // For the reader only: nothing tests them.
+    // These are for the reader only: nothing tests them.
     std::string giver, location, category;
     std::int64_t min_level = 1, max_level = 999;
 
     bool is_daily() const { return !daily_tag.empty(); }
-    // Once for each character.
+    // Whether the quest can be done only once by each character.
     bool is_story() const { return !repeatable && !is_daily(); }
     bool operator==(const Quest&) const = default;
 
@@ -71,7 +71,7 @@ std::vector<std::string> apply_kill_credit(PlayerQuestState& state, const QuestD
 // The day by this machine's calendar, as dailies name it: "2026-01-31".
 std::string quest_day(WallTime now);
 
-// So many of the quests with this tag. Tag and day alone decide, so a restart changes nothing.
+// Picks `count` of the quests with this tag. Tag and day alone decide, so a restart changes nothing.
 std::vector<std::string> pick_daily_quests(const QuestDefs& defs, std::string_view tag, std::size_t count,
                                            std::string_view day);
 

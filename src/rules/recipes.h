@@ -30,8 +30,8 @@ struct Recipe {
     bool from_catalogue = false; // made from the item, not written by hand
 };
 
-// In the order of the crafting menu. The profession ("Smithing", "Crafting", "Cooking") in any letter case; others have
-// no recipes.
+// A profession's recipes in the order of the crafting menu. "Smithing", "Crafting" and "Cooking", in any letter case,
+// have some; others have none.
 const std::vector<Recipe>& recipes_of(std::string_view profession);
 
 // Levels of a profession. The open end stands for "and above".
@@ -52,7 +52,8 @@ std::string format_ingredients(const Recipe& recipe); // "3x Wild Herb, 1x Twine
 bool has_materials(const std::vector<StackedItem>& stacks, const Recipe& recipe);
 // How many pieces are still needed, of the alternative that there is most of.
 std::int64_t shortfall(const std::vector<StackedItem>& stacks, const Ingredient& ingredient);
-// Takes them from the first stacks that hold them. Of alternatives it takes the one of which there is most.
+// Takes the recipe's materials from the first stacks that hold them. Of alternatives it takes the one of which there is
+// most.
 void consume_materials(std::vector<StackedItem>& stacks, const Recipe& recipe);
 
 // How far and how brightly a lantern shines, as factors: the harder to make, the better. Without one both are 1.

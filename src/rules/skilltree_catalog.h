@@ -23,7 +23,7 @@ struct StatusSpec {
 struct AbilitySpec {
     std::string id;        // "shieldline:rimknock"
     std::string name;      // with the suffix of its ranks, as in "Power Strike x3"
-    std::string base_name; // without it
+    std::string base_name; // the name without the suffix
     std::string section = "Unknown";
     std::string section_type = "tree"; // "line", "combo", "form" or "tree"
     std::string tree_owner;            // "Warrior"
@@ -62,7 +62,8 @@ struct SkilltreeCatalog {
     std::vector<CatalogSection> sections;
     std::unordered_map<std::string, std::vector<std::size_t>> by_name; // normalize_name to places in `abilities`
 
-    // By full or base name, in any spelling. A section or kind that is given must fit. nullptr when nothing does.
+    // The ability of this full or base name, in any spelling. A section or kind that is given must fit. nullptr when
+    // nothing does.
     const AbilitySpec* find(std::string_view name, std::string_view section = {}, std::string_view kind = {}) const;
 };
 

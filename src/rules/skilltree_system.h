@@ -30,22 +30,22 @@ struct SkillTreeNode {
 // The sections a class sees, in the given order; without a list those of the catalogue.
 std::vector<std::string> sections_for_jobclass(std::string_view jobclass);
 std::vector<std::string> sections_for_jobclass(std::string_view jobclass, const std::vector<std::string>& sections);
-// Whether a class may buy ranks there. It may see more than it may buy.
+// Whether a class may buy ranks in a section. It may see more than it may buy.
 bool section_allowed_for_jobclass(std::string_view section, std::string_view jobclass);
 
 // Nodes stay where they are until `refresh_cache`.
 const SkillTreeNode* get_node_by_id(std::string_view id);
 // All nodes, or those of a section in any spelling, in the order of the catalogue.
 std::vector<const SkillTreeNode*> list_nodes(std::string_view section = {});
-// By id, full name or base name. A name is looked for in the given section first.
+// The node of this id, full name or base name. A name is looked for in the given section first.
 const SkillTreeNode* find_node(std::string_view reference, std::string_view section = {});
 
-// Keys become node ids and ranks fit their nodes; what fits nothing is left out.
+// Makes a rank map clean: keys become node ids and ranks fit their nodes; what fits nothing is left out.
 Tally normalize_tree_ranks(const Tally& ranks);
 Tally normalize_tree_ranks(const json::value& ranks);
 
 std::int64_t spent_points(const Tally& ranks);
-// Does not ask whether the node has a further rank.
+// What the next rank costs. Does not ask whether the node has a further one.
 std::int64_t next_rank_cost(const SkillTreeNode& node, std::int64_t rank);
 
 struct PrerequisiteCheck {

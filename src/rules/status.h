@@ -38,7 +38,7 @@ void put_statuses(json::object& fields, const Tally& statuses);
 // Never shortens a running status; only bleeding wounds add up.
 void apply_status(Actor& actor, const AppliedStatus& status);
 
-// Returns the canonical names of those that were there, each once.
+// Takes statuses away. Returns the canonical names of those that were there, each once.
 std::vector<std::string> clear_statuses(Actor& actor, std::span<const std::string> names);
 
 } // namespace qm

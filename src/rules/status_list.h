@@ -14,8 +14,8 @@ struct ActiveStatus {
     bool operator==(const ActiveStatus&) const = default;
 };
 
-// Those of the status table in its order, then all others by name. Each stands once, with the most turns that any of
-// its spellings has; counters that are no turns, such as "bleed_stacks", are left out.
+// The statuses of the status table in its order, then all others by name. Each stands once, with the most turns that
+// any of its spellings has; counters that are no turns, such as "bleed_stacks", are left out.
 std::vector<ActiveStatus> active_statuses(const Tally& statuses);
 
 } // namespace qm

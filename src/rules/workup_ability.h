@@ -18,7 +18,7 @@ public:
     const AbilitySpec& spec() const { return *spec_; }
     std::int64_t rank() const { return rank_; }
 
-    // Without a target it is the user himself.
+    // Without a target, the user is his own target.
     ActionResult use(Actor& user, Actor* target, Random& random) const override;
     json::object to_dict() const override;
 

@@ -34,7 +34,7 @@ class Download {
 public:
     static constexpr std::string_view FILE_NAME = "QuillMarrowfen_update.exe";
 
-    // Clears away what an earlier one has left in the folder.
+    // Clears away what an earlier download has left in the folder.
     Download(const fs::path& folder, const Offer& offer);
 
     // Packets that are not of a download are passed over.

@@ -13,7 +13,7 @@ namespace qm {
 // since the game's connection is not this one, a download never stands in a player's way.
 class UpdateLine {
 public:
-    // What it throws as an UpdateError ends the line, and is its `fault`.
+    // What the listener throws as an UpdateError ends the line, and is its `fault`.
     using Listener = std::function<void(const json::object& packet)>;
 
     // Begins to connect, to this host and no other.
@@ -25,7 +25,7 @@ public:
     bool is_connecting() const;
     bool is_open() const;
     bool is_encrypted() const;
-    // Why it could not be opened, or what made this side end it. Empty when the server did.
+    // Why the line could not be opened, or what made this side end it. Empty when the server did.
     const std::string& fault() const;
 
     // Sends the packet. All that come from now on go to `listener`.

@@ -22,7 +22,7 @@ public:
     void show_offer(const std::string& local, const std::string& remote);
     void show_download(std::int64_t received, std::int64_t total);
 
-    // Since the offer has been on the screen.
+    // Whether the player has said yes since the offer has been on the screen.
     bool is_confirmed() const { return confirmed_; }
     asio::awaitable<std::monostate> next_frame() { return frames_.take(); }
 

@@ -15,7 +15,7 @@ double zoom_for(const MapDocument& map, Size screen);
 // Places are pixels of the map, before the map is enlarged.
 class Camera {
 public:
-    // On the middle of a tile at once, as for the login form and after a teleport.
+    // Shows the middle of a tile at once, as for the login form and after a teleport.
     void place(const MapDocument& map, Point tile, Size screen);
     // `target` is the middle of the walker's tile with his way to the next one. A far one is reached at once.
     void follow(const MapDocument& map, PointF target, Size screen, Milliseconds passed);

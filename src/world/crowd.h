@@ -40,7 +40,7 @@ public:
 
     const Figures& figures() const { return figures_; }
     Figures& figures() { return figures_; }
-    // nullptr when he isn't on the map.
+    // A player's figure; nullptr when he isn't on the map.
     PlayerFigure* find(std::string_view id);
     const PlayerFigure* find(std::string_view id) const { return const_cast<Crowd*>(this)->find(id); }
 

@@ -13,7 +13,7 @@ class DoorStates {
 public:
     explicit DoorStates(const WorldMirror& mirror) : mirror_(mirror) {}
 
-    // Nothing when there is no door.
+    // Whether the door on this tile is open; nothing when there is no door.
     std::optional<bool> is_open(const MapId& map, const MapDocument& document, Tile tile) const;
 
 private:

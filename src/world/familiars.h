@@ -16,7 +16,7 @@ public:
     // owner is on another map now, is behind him at once.
     void update(const Player& owner, PointF centre, bool owner_moves, int tile_size, Tick now, SheetStore& sheets);
 
-    // nullptr when he has none, or there is no picture of it.
+    // The familiar's sheet; nullptr when the player has none, or there is no picture of it.
     const ActorSheetPtr& sheet() const { return sheet_; }
     PointF place() const { return place_; } // in pixels of the map
     Pose pose() const;

@@ -18,7 +18,7 @@ public:
     MapList(const Assets& assets, std::string_view path);
 
     bool has(const MapId& map) const;
-    // Their names with commas.
+    // The names of the maps with commas.
     std::string text() const;
 
 private:

@@ -18,7 +18,7 @@ public:
     bool winter() const { return winter_; }
     const MapNature& nature() const { return nature_; }
 
-    // Only after the first `load`.
+    // `picture` and `document` are there only after the first `load`.
     const MapPicture& picture() const { return *picture_; }
     const MapDocument& document() const { return picture_->document(); }
 

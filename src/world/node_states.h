@@ -18,18 +18,19 @@ class NodeStates {
 public:
     explicit NodeStates(const WorldMirror& mirror) : mirror_(mirror) {}
 
-    // Not empty, and in nobody's hands.
+    // Whether the node is neither empty nor in somebody's hands.
     bool is_free(const Place& place, Tick now) const;
-    // Whether it shows its ore, crown or berries. His own node does until he is done, though it is empty for all
-    // others.
+    // Whether the node shows its ore, crown or berries. The one at which the local player works does until he is done,
+    // though it is empty for all others.
     bool looks_ready(const Place& place, const NodeCell& node, std::string_view season, Tick now) const;
 
-    // Which nodes there are to hear of.
+    // Takes in which nodes the map has.
     void map_shown(const MapId& id, const MapDocument& map);
-    // By the node's key: as long as the map says, or nothing when it has no such node.
+    // How long the node with this key gives nothing, as the map says; nothing when it has no such node.
     std::optional<std::chrono::milliseconds> longest_rest(const std::string& key) const;
 
-    // By the node's key. His work also ends when somebody else is heard to have emptied it.
+    // The local player begins or ends his work at the node with this key. It also ends when somebody else is heard to
+    // have emptied the node.
     void begin_own(const std::string& key) { own_.insert(key); }
     void end_own(const std::string& key) { own_.erase(key); }
     bool is_own(const std::string& key) const { return own_.contains(key); }

@@ -33,7 +33,7 @@ public:
         Tick born;
     };
 
-    // Takes the place of his last line. Without a text he has no bubble.
+    // Puts a line over the player, in place of his last one. Without a text he has no bubble.
     void say(const std::string& player_id, std::string_view text, Tick now);
     void level_up(LevelUp one) { level_ups_.push_back(std::move(one)); }
     void add_profession_popup(Popup popup) { popups_.push_back(std::move(popup)); }

@@ -10,7 +10,7 @@ struct Pace {
     Milliseconds step{320}, frame{80};
 };
 Pace pace_of(const Player& player);
-// Such boots also leave a trail.
+// Whether he wears the boots that are faster. They also leave a trail.
 bool wears_fast_boots(const Player& player);
 
 } // namespace qm

@@ -18,12 +18,12 @@ class RemoteMoves {
 public:
     // Somebody was heard of on this tile. Only from five tiles on is he put there at once.
     void hear(Player& player, Walker& walker, const WalkedStep& step, const Collision& ground);
-    // He was placed or has left.
+    // The player was placed or has left.
     void forget(std::string_view id) { routes_.erase(std::string(id)); }
 
     // One frame. `delay` is how late a figure sets off.
     void update(Player& player, Walker& walker, Milliseconds passed, Milliseconds delay, Tick now);
-    // Whether he has a step to take or is in the midst of one.
+    // Whether the player has a step to take or is in the midst of one.
     bool is_led(std::string_view id) const {
         const auto route = routes_.find(id);
         return route != routes_.end() && (route->second.walks || !route->second.steps.empty());

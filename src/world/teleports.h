@@ -25,7 +25,7 @@ public:
         Place pad; // on the other side
         bool respawn = false;
     };
-    // nullptr when this tile leads nowhere.
+    // Where the pad on this tile leads; nullptr when it leads nowhere.
     const Link* link(const MapDocument& map, Tile tile) const;
 
     bool ready(Tick now) const { return now >= ready_from_; }

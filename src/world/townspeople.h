@@ -29,7 +29,7 @@ public:
     void stand_at(const Place& there);
     void walk_to(Tile next); // to a neighbouring tile
     void update(Milliseconds passed);
-    // From his tile to where the figure is, in pixels.
+    // From the townsman's tile to where his figure is, in pixels.
     PointF offset(int tile_size) const;
     Pose pose() const;
 

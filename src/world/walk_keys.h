@@ -14,7 +14,7 @@ class WalkKeys {
 public:
     // Takes in what concerns it; a window that lost the focus hears of no key that is let go.
     void handle(const Event& event);
-    // From -1 to 1, right and down.
+    // The way of the stick or touch pad, from -1 to 1, right and down.
     void set_axis(PointF axis) { axis_ = axis; }
     // For a menu that opens: nothing is held until a key is pressed anew.
     void release();

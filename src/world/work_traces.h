@@ -13,7 +13,8 @@ namespace qm {
 // What gathering leaves on the shown map for a moment: the sparks of a pickaxe, and a tree on its way down.
 class WorkTraces {
 public:
-    // Of each kind. Beyond it the oldest give way, so that nobody can bury the others' screens in them.
+    // How many traces of each kind there are at most. Beyond it the oldest give way, so that nobody can bury the
+    // others' screens in them.
     static constexpr std::size_t MOST = 48;
 
     struct Spark {
@@ -36,7 +37,7 @@ public:
         double progress(Tick now) const;
     };
 
-    // One spark more than its strength.
+    // Adds one spark more than `strength`.
     void add_sparks(Tile tile, std::int64_t strength, Tick now, std::chrono::milliseconds lasts = 500ms);
     void add_fall(const FallingTree& tree, Tick now);
     // Forgets what has had its time.

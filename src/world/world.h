@@ -76,7 +76,7 @@ public:
     // Speaks to the townsman whom the local player faces, or opens or closes the door before him. Of all else it only
     // says what is there. Where there is nothing, a townsman on his own tile is spoken to.
     Meeting interact();
-    // He stands before it and looks at it.
+    // Whether the local player stands before a closed door and looks at it.
     bool faces_closed_door() const;
     // The local player's figure swings his tool for so long, or until he is stopped.
     void start_work(const Gathering& work);
@@ -84,7 +84,7 @@ public:
     // The local player is drawn with this tint in place of his own, until it is taken away. Nothing of him changes.
     void try_tint(const std::optional<Appearance::Overlay>& tint);
 
-    // Holds until it is set again.
+    // What the local player is busy with, until it is set again.
     void set_attention(Attention attention);
     // The monsters and bosses; nullptr where nobody plays.
     const Encounters* encounters() const { return encounters_.get(); }
@@ -125,7 +125,7 @@ public:
 private:
     World(const WorldParts& parts, const Place& start, bool in_play);
 
-    // As it stands, for the player at this screen.
+    // What the picture shows now, for the player at this screen.
     Scene scene() const;
     PlayerPtr local() const { return in_play_ ? parts_.net.roster().local() : nullptr; }
     bool has_option(std::string_view name, bool fallback) const;

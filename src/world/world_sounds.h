@@ -18,9 +18,9 @@ public:
     WorldSounds& operator=(const WorldSounds&) = delete;
 
     void play(std::string_view stem);
-    // The music makes room for it.
+    // Plays a short piece, for which the music makes room.
     void play_jingle(std::string_view stem);
-    // One at a time, over and over. Both may be called every frame.
+    // One ambient sound plays at a time, over and over. Both calls may be made every frame.
     void play_ambient(std::string_view stem);
     void stop_ambient(std::chrono::milliseconds fade_out = {});
 

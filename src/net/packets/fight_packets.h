@@ -13,14 +13,14 @@ struct Lineup;
 // Asks the server for a fight of the local player's party. False when he can't.
 bool ask_for_fight(const Incoming& in, const std::vector<Monster>& enemies, std::vector<Monster> reserves);
 void begin_fight(const Incoming& in, const Lineup& lineup);
-// The server never answered.
+// Forgets a fight that was asked for, since the server never answered.
 void give_up_fight(const Incoming& in);
 // Moves the deadlines: once a frame, and behind every packet of the fight.
 void update_fight(const Incoming& in);
 void close_recap(const Incoming& in);
 // Takes those out of the fight who are no longer in the party.
 void follow_party(const Incoming& in);
-// The local player has woken at the inn.
+// Reports that the local player has woken at the inn.
 void report_revival(const Incoming& in);
 
 void handle_battle_enemies(const Incoming& in);

@@ -18,8 +18,8 @@ class BattleEvents;
 
 enum class Stage {
     none, // no world is there: its part is done by one that only puts people where they belong
-    form, // it stands behind the login form
-    play, // it is the player's own
+    form, // the world stands behind the login form
+    play, // the world is the player's own
 };
 
 // A packet on its way into the picture. The handlers run to their end, one after the other.
@@ -60,9 +60,9 @@ void handle_player_move(const Incoming& in);
 void handle_teleport(const Incoming& in);
 // Puts somebody on a tile of the map he is on, or of another one.
 void place_player(const Incoming& in, const PlayerPtr& player, const Place& place);
-// The same for the local player, whose map must be there first. False when it can't be loaded.
+// Puts the local player on a tile of a map, which must be there first. False when it can't be loaded.
 bool place_local_player(const Incoming& in, const Place& place, Arrival why);
-// After that: asks who is where on the new map.
+// Asks who is where on the map to which the local player has come.
 void look_around(const Incoming& in);
 // Tell the server where the local player has gone by this client's own doing, and what has become of him.
 void report_arrival(const Incoming& in);

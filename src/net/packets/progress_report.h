@@ -26,10 +26,10 @@ struct ReportParts {
 // The data of a "player_update" that reports progress and never a place.
 json::object progress_data(const Player& player, const ReportParts& parts, std::int64_t map_epoch);
 
-// The data of one that reports only what is different. Empty when nothing is.
+// The data of a "player_update" that reports only what is different. Empty when nothing is.
 json::object changed_data(const Player& before, const Player& after, std::int64_t map_epoch);
 
-// The data of one that reports where he stands now, after he went to another map by himself.
+// The data of a "player_update" that reports where the player stands, after he went to another map by himself.
 json::object arrival_data(const Player& player, std::int64_t map_epoch);
 
 } // namespace qm

@@ -40,7 +40,8 @@ public:
 
     // Somebody whom this client doesn't steer walks on. Only `driven` steps can be the local player's.
     virtual void walk(const PlayerPtr& player, const WalkedStep& step) = 0;
-    // He stands where his `map`, `x`, `y` and `direction` say, at once. Forget the steps he was on, and those waiting.
+    // The player stands where his `map`, `x`, `y` and `direction` say, at once. Forget the steps he was on, and those
+    // waiting.
     virtual void placed(const PlayerPtr& player) = 0;
     // Shows the map, for the local player will stand there; `placed` follows. False when it can't be loaded: then all
     // stays as it was, and he stays too. It may be the map that is shown already.
@@ -48,11 +49,11 @@ public:
 
     // From here on, a world leaves out what it has no use for.
 
-    // He is no longer among the known players.
+    // The player is no longer among the known ones.
     virtual void left(const PlayerPtr&) {}
     // A sheet that somebody painted for his character has come, by the path that his `sprite_path` names.
     virtual void sheet_arrived(const std::string& /*sprite_path*/) {}
-    // Also the local player, whether he earned it here or the server raised him.
+    // Somebody has reached a level: also the local player, whether he earned it here or the server raised him.
     virtual void levelled_up(const PlayerPtr&, std::int64_t /*level*/, Tile) {}
 
     // On every member's client. A victory is told once, before its recap and before the player's progress is reported.
@@ -69,7 +70,8 @@ public:
 
     // Others at work, and the traces of it.
     virtual void gathers(const PlayerPtr&, const Gathering&) {}
-    // Somebody else has just used it. What is only locked, or was empty before, is found in the mirror.
+    // Somebody else has just emptied a gathering node. What is only locked, or was empty before, is found in the
+    // mirror.
     virtual void node_emptied(const std::string& /*key*/) {}
     // How long the gathering node with this key can give nothing, at most; nothing when the map has no such node. Where
     // no map is shown, any may be one.

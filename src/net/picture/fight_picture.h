@@ -18,14 +18,14 @@ struct FightPicture {
     std::shared_ptr<Battle> battle;
 
     std::optional<Tick> asked;      // when this client asked for a fight that hasn't begun yet
-    std::vector<Monster> reserves;  // whom a howl may call in it
+    std::vector<Monster> reserves;  // whom a howl may call into the fight
     std::vector<Monster> announced; // the enemies, which come before the start
     std::string last_id;            // no fight begins twice
 
     // The recap closes as soon as it has been seen. After a flight nobody goes anywhere.
     enum class Dismissal { none, stay, to_leader };
     Dismissal dismissal = Dismissal::none;
-    std::vector<json::object> pending_levelup_fx; // they wait for that
+    std::vector<json::object> pending_levelup_fx; // they wait until the recap has closed
     bool awaits_revival = false;                  // after a defeat
 
     bool is_on() const { return battle || asked; }

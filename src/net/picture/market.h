@@ -17,10 +17,10 @@ struct AuctionRow {
     std::string auction_id, item_id;
     std::int64_t quantity = 1, starting_bid = 1;
     std::optional<std::int64_t> buyout;
-    std::int64_t current_bid = 0; // 0 before the first one
+    std::int64_t current_bid = 0; // 0 before the first bid
     std::string current_bidder;
     double ends_at = 0; // seconds since 1970
-    std::string rarity; // its own, else its item's
+    std::string rarity; // the listing's own, else its item's
     Item item;          // as it was sent, else the catalogue's, else a plain piece of armour of that name
 
     std::int64_t least_bid() const { return std::max(starting_bid, current_bid + 1); }

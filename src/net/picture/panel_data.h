@@ -58,7 +58,7 @@ public:
     static constexpr std::size_t MOST_LINES = 600;
 
     void add(ChatLine line);
-    // All that wait, the oldest first.
+    // All lines that wait, the oldest first.
     std::deque<ChatLine> take() { return std::exchange(lines_, {}); }
 
 private:
@@ -72,7 +72,7 @@ struct PanelData {
     Market market;
     Leaderboard leaderboard;
     std::vector<FriendRequest> friend_requests; // unanswered; whoever answers one takes it out
-    std::vector<PartyInvitation> invitations;   // the same; the newest is the last
+    std::vector<PartyInvitation> invitations;   // unanswered, too; the newest is the last
 
     // These wait until their panel takes them.
     std::optional<Announcement> announcement;
@@ -81,7 +81,7 @@ struct PanelData {
     InnStay inn;
     std::deque<std::string> dialog_queue; // lines without a speaker, shown one after the other
 
-    // Each of them holds the player up, so only a few may wait.
+    // Each line holds the player up, so only a few may wait.
     void queue_line(std::string line) {
         if (dialog_queue.size() < 4) dialog_queue.push_back(std::move(line));
     }

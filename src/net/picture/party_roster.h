@@ -16,7 +16,7 @@ namespace qm {
 class PartyRoster {
 public:
     const Party& party() const { return party_; }
-    // Also somebody who isn't known yet. Nobody when the local player is alone.
+    // Whether somebody is in the party, even if he isn't known yet. Nobody is when the local player is alone.
     bool names(std::string_view id) const { return std::find(ids_.begin(), ids_.end(), id) != ids_.end(); }
 
     // "party_update". One that is older than what is known changes nothing.

@@ -16,7 +16,7 @@ enum class QuestSign { none, something_new, ready };
 // The quests as the server has last told of them. Menu, tracker and markers all ask here what is open, done and ready.
 class QuestLog {
 public:
-    // Of a login's answer or a "quest_list".
+    // Takes in the quests of a login's answer or a "quest_list".
     void read_definitions(const json::object& packet);
     void read_state(const json::value* state);
     // Grows with each report: whoever keeps rows makes them anew then.
@@ -26,16 +26,16 @@ public:
     // A quest that nobody has described has its id for a title.
     Quest described(std::string_view id) const;
 
-    // In the order in which they were accepted.
+    // The accepted quests, in the order in which that was done.
     const std::vector<QuestProgress>& active() const { return state_.active; }
     const QuestProgress* progress_of(std::string_view id) const;
-    // How often each was turned in.
+    // How often each quest was turned in.
     const Tally& completed() const { return state_.completed; }
 
-    // For these, `now` counts only until the server has said which day it has. Nobody is offered a quest above his
-    // level.
+    // For `available` and `sign`, `now` counts only until the server has said which day it has. Nobody is offered a
+    // quest above his level.
 
-    // The ids that he could accept: today's dailies, then the others as they were defined.
+    // The ids of the quests that he could accept: today's dailies, then the others as they were defined.
     std::vector<std::string> available(WallTime now, std::int64_t level) const;
     QuestSign sign(WallTime now, std::int64_t level) const;
 

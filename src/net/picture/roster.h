@@ -43,7 +43,7 @@ public:
     Standing* standing(std::string_view id);
     const Standing* standing(std::string_view id) const;
 
-    // Empty and nullptr before the login.
+    // The local player's id and character: empty and nullptr before the login.
     const std::string& local_id() const { return local_id_; }
     PlayerPtr local() const { return find(local_id_); }
     bool is_local(std::string_view id) const { return !local_id_.empty() && id == local_id_; }
@@ -51,7 +51,7 @@ public:
     std::int64_t epoch(std::string_view id) const;
     // The number of somebody's looks: whoever keeps a picture of him makes it anew when it changes.
     std::uint32_t look(std::string_view id) const;
-    // To be told of what this client does itself, such as putting on a hat.
+    // Tells of a change of looks that this client makes itself, such as putting on a hat.
     void look_changed(std::string_view id);
 
     Standing& add(PlayerPtr player);

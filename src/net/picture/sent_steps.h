@@ -25,7 +25,7 @@ public:
     // this client does.
     Verdict answer(std::int64_t seq, Tile tile, Tile stands, Tick now);
 
-    // He was put somewhere else: answers to what he did before mean nothing.
+    // The local player was put somewhere else: answers to his earlier steps mean nothing.
     void forget();
 
 private:

@@ -26,7 +26,7 @@ struct ServerPicture {
     bool arriving() const { return answered_arrivals < arrivals; }
     // The number of the last "player_change". Every report names it, so that the server knows what it lacks.
     std::int64_t changes_seen = 0;
-    // Because somebody unknown was named, and no list has come since.
+    // Whether the list of players was asked for, because somebody unknown was named, and has not come since.
     bool asked_for_players = false;
 
     // Another run of the server counts from the beginning.

@@ -52,7 +52,7 @@ struct TownsmanState {
     std::int64_t revision = 0;
 };
 
-// What packets call the gathering node there: "map:x:y".
+// What packets call the gathering node at this place: "map:x:y".
 std::string node_key(const Place& place);
 
 // Somebody's work at a gathering node, as others see it.
@@ -97,7 +97,7 @@ public:
         bool open;
     };
     std::optional<DoorNews> read_door(const json::object& packet);
-    // For the local player's own hand, which is quicker than the server's word.
+    // Opens or shuts a door by the local player's own hand, which is quicker than the server's word.
     void set_door(const MapId& map, Tile tile, bool open) { doors_[map][{tile.x, tile.y}] = open; }
     std::optional<TownsmanState> read_townsman(const json::value& state);
     void forget_townsmen() { townsmen_.clear(); }
@@ -113,9 +113,9 @@ public:
     // Also for what the local player does himself, which the server doesn't tell him.
     void set_node(const std::string& key, NodeFact fact, Tick end, Tick now);
 
-    // From an earlier run, so that the form needn't begin at midnight.
+    // Begins with the hour of an earlier run, so that the form needn't begin at midnight.
     void start_with(ClockReading clock) { clock_ = clock; }
-    // With the hour and the weather of the world before, and nothing else.
+    // Begins with the hour and the weather of the world before, and nothing else.
     void start_like(const WorldMirror& before) {
         clock_ = before.clock_;
         weather_ = before.weather_;
@@ -126,7 +126,7 @@ public:
 private:
     using Deadlines = std::map<std::string, Tick>;
 
-    // By another client's word. Says whether there is such a node.
+    // Takes another client's word about a node. Says whether there is such a node.
     bool hear_of_node(const std::string& key, NodeFact fact, Tick end, Tick now, const LongestRest& longest_rest);
 
     std::optional<ClockReading> clock_;

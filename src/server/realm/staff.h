@@ -16,7 +16,7 @@ public:
 
     bool is_gm(std::string_view player) const;
     bool is_mod(std::string_view player) const;
-    // Both may do the same.
+    // Game masters and moderators may do the same.
     bool is_staff(std::string_view player) const { return is_gm(player) || is_mod(player); }
     // All staff, in lower case.
     std::set<std::string> names() const;

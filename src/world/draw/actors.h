@@ -11,7 +11,7 @@ void draw_those_before(const FrameContext& frame);
 
 // Whether this screen shows a player at all.
 bool is_seen(const Scene& scene, const PlayerFigure& figure);
-// The same for the people of the game: whoever stands in a doorway is inside.
+// Whether this screen shows one of the game's own people: whoever stands in a doorway is inside.
 bool is_seen(const Scene& scene, const Townsman& townsman);
 
 // The upper left corner of somebody's tile on the screen, with his way to the next one. Names hang from it.

@@ -17,22 +17,23 @@ class AmbientArt {
 public:
     struct AuraFrame {
         Image picture;
-        int lowest_row; // that can be seen: it stands on the ground
+        int lowest_row; // the lowest one that can be seen: it stands on the ground
     };
     static constexpr int STREAK_LENGTH = 9;
 
     AmbientArt(const Assets& assets, EffectSheets& effects);
 
-    // Those that there are, which may be none.
+    // The pictures of clouds that there are, which may be none.
     const std::vector<Image>& clouds();
-    // In a square of up to a tile. Scaling them softly for each plume would cost more than all the rest of a clear day.
+    // Puffs of smoke in a square of up to a tile. Scaling them softly for each plume would cost more than all the rest
+    // of a clear day.
     const std::vector<Image>& smoke(bool winter, int side, int tile_size);
-    // An unknown style is yellow.
+    // The flames of an aura. An unknown style is yellow.
     const std::vector<AuraFrame>& aura(std::string_view style);
-    // Of a status. It stays, whatever fights have pushed out of the store of effects since.
+    // The sign of a status. It stays, whatever fights have pushed out of the store of effects since.
     const EffectSheetPtr& sign(std::string_view status);
 
-    // All of these are drawn with their middle on their place.
+    // Flakes, mounds, splashes and streaks are drawn with their middle on their place.
     const Image& flake(std::uint32_t traits) const { return flakes_[traits % flakes_.size()]; }
     const Image& mound(int size) const { return mounds_[std::size_t(size)]; }
     const Image& splash(int size) const { return splashes_[std::size_t(size)]; }

@@ -14,7 +14,7 @@ class AuraPainter {
 public:
     explicit AuraPainter(const FrameContext& frame) : frame_(frame) {}
 
-    // In front of the figure, whose feet are at `ground` on the screen. Nothing for one who has no aura.
+    // Draws the aura in front of the figure, whose feet are at `ground` on the screen. Nothing for one who has no aura.
     void draw(const PlayerFigure& figure, const Pose& pose, Point ground);
 
 private:

@@ -7,12 +7,12 @@ namespace qm {
 
 class MapMonster;
 
-// The middle of where it stands, on the screen.
+// The middle of where the monster stands, on the screen.
 Point centre_of(const FrameContext& frame, const MapMonster& monster);
-// On its shadow, and with a ring around it when it has just jumped out.
+// Draws a monster on its shadow, and with a ring around it when it has just jumped out.
 void draw_monster(const FrameContext& frame, const MapMonster& monster);
 
-// Those who stand on the map now.
+// Draws the bosses who stand on the map now.
 void draw_bosses(const FrameContext& frame);
 
 } // namespace qm

@@ -14,7 +14,7 @@ class NightPainter {
 public:
     void draw(const FrameContext& frame);
 
-    // All that it keeps.
+    // The memory that the night keeps.
     std::size_t bytes() const { return darkness_.data.size() + lights_.bytes() + glows_.weight(); }
 
 private:

@@ -19,9 +19,10 @@ class NodeArt {
 public:
     explicit NodeArt(const Assets& assets) : assets_(assets) {}
 
-    // As large as a tile. No picture for a station, and for a row that the sheet doesn't have.
+    // What the node has to give, as large as a tile. No picture for a station, and for a row that the sheet doesn't
+    // have.
     Image icon(const NodeCell& node, int tile_size);
-    // The nearest row that the sheet has.
+    // A tree's crown, from the nearest row that the sheet has.
     Image crown(std::int64_t row, int tile_size);
     // Where a picture of a tile's size stands on the ground.
     Point foot(const Image& picture);

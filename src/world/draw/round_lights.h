@@ -23,7 +23,7 @@ public:
 
     explicit RoundLights(std::size_t bytes_kept) : tables_(bytes_kept) {}
 
-    // Takes it out of the darkness, where lights add up. Its colour doesn't count.
+    // Takes a light out of the darkness, where lights add up. Its colour doesn't count.
     void cut(Plane& darkness, const RoundLight& light);
     void lay_over(Pixels& pixels, const RoundLight& light);
 

@@ -20,7 +20,7 @@ public:
     // A place in pixels of the map, and whatever fills a part of it. Neighbours on the map meet on the screen.
     Point to_screen(PointF place) const;
     Rect to_screen(const Rect& part) const;
-    // The tile that is seen there. It may lie off the map.
+    // The tile that is seen at this point of the screen. It may lie off the map.
     Point tile_at(Point screen) const;
     // How large something of the map is on the screen.
     Size enlarged(Size size) const { return {int(size.w * zoom_ + 0.5), int(size.h * zoom_ + 0.5)}; }

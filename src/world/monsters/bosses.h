@@ -28,13 +28,14 @@ public:
     void map_shown(const MapId& id, const MapDocument& map);
     const std::vector<Boss>& all() const { return bosses_; }
     bool is_away(const Boss& boss, Tick now) const;
-    // nullptr when none stands there now.
+    // The boss on this tile; nullptr when none stands there now.
     const Boss* at(Tile tile, Tick now) const;
 
-    // By his key, for as long as every boss.
+    // Sends a boss away by his key, for as long as every boss.
     void send_away(const std::string& key, Tick now);
-    // As packets and records tell it: key to the time of his return, by the wall clock in milliseconds. What is not
-    // named stays as it is. No clock that was wrong for a moment keeps anybody away for longer than a victory.
+    // The bosses who are away, as packets and records tell it: key to the time of the return, by the wall clock in
+    // milliseconds. What is not named stays as it is. No clock that was wrong for a moment keeps anybody away for
+    // longer than a victory.
     void take_cooldowns(const json::object& cooldowns, Tick now, std::int64_t wall_ms);
     json::object cooldowns(Tick now, std::int64_t wall_ms) const;
 

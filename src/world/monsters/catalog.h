@@ -18,7 +18,7 @@ struct MonsterKind {
     std::int64_t tier = 0; // words such as "boss" count as 0 here
     json::object definition;
 
-    // One of them at full strength, with an id of his own that begins as given.
+    // A monster of this kind at full strength, with an id of his own that begins as given.
     Monster make(std::string_view id_prefix = "enemy_") const;
 };
 
@@ -28,12 +28,12 @@ public:
     explicit MonsterCatalog(SheetStore& sheets);
 
     const std::vector<MonsterKind>& all() const { return kinds_; }
-    // By key or name, whatever the letter case; nullptr when there is none.
+    // The kind with this key or name, whatever the letter case; nullptr when there is none.
     const MonsterKind* find(std::string_view name) const;
-    // The same by key alone.
+    // The kind with this key.
     const MonsterKind* find_key(std::string_view key) const;
 
-    // Cut when it is first asked for. The kind must be one of these.
+    // The sheet of a kind of this catalogue, cut when it is first asked for.
     const MonsterSheet& sheet(const MonsterKind& kind) const;
 
 private:

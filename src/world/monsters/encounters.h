@@ -22,7 +22,7 @@ public:
 
     void map_shown(const MapState& map);
     void update(const Player& player, Milliseconds passed, Tick now);
-    // He has come to this tile on foot.
+    // The local player has come to this tile on foot.
     void step_on(Tile tile);
     Attention attention = Attention::free;
 
@@ -34,7 +34,7 @@ public:
 
     const MonsterCatalog& catalog() const { return catalog_; }
     std::span<const MapMonster> monsters() const { return monsters_.all(); }
-    // Those who stand on the map now.
+    // The bosses who stand on the map now.
     std::vector<const Boss*> bosses() const;
 
 private:

@@ -42,7 +42,7 @@ public:
     void update(const Surroundings& around);
 
     bool is_after_prey(Tick now) const { return awake_ && now >= frozen_until_; }
-    // It stands still and touches nobody. Another pause never shortens one that runs.
+    // The monster stands still and touches nobody. Another pause never shortens one that runs.
     void freeze(Tick until) { frozen_until_ = std::max(frozen_until_, until); }
     void stand();
 

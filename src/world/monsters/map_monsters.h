@@ -17,26 +17,26 @@ class MapMonsters {
 public:
     MapMonsters(const Assets& assets, const MonsterCatalog& catalog, const Collision& ground, Random& random);
 
-    // Comes before everything else.
+    // `map_shown` comes before all other calls.
     void map_shown(const MapId& id, const MapDocument& map);
 
-    // Those of the map that is shown.
+    // The monsters of the map that is shown.
     std::span<const MapMonster> all() const { return here_->monsters; }
     const Habitat& habitat() const { return here_->habitat; }
 
     // Fills the empty homes whose time has come, unless somebody stands there.
     void seed(Tile player, Tick now);
-    // Those of all maps.
+    // Removes the monsters of all maps.
     void remove_all();
     void move(Tile player, Milliseconds passed, Tick now);
     void stand_still();
 
     // Who has caught the player, if anybody has.
     const MapMonster* catcher(Tile player, Tick now) const;
-    // A fight with him begins, and one of the two others follows. Without this they do nothing.
+    // A fight with this monster begins. `touched_one_is_beaten` and `fight_is_over` do to him what comes of it.
     void touch(const MapMonster& monster, Tick now);
     void touched_one_is_beaten(Tick now);
-    // He has a moment to get away, whomever he has fought.
+    // The player has a moment to get away, whomever he has fought.
     void fight_is_over(Tick now);
     void forget_touched() { touched_.reset(); }
 

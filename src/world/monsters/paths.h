@@ -24,7 +24,7 @@ public:
 
     void map_shown(const MapDocument& map);
     bool walkable(Tile tile) const { return !ground_.blocked(tile) && !cell(tile).pad; }
-    // Another one whenever a way may have opened or closed.
+    // Another number whenever a way may have opened or closed.
     std::uint64_t revision() const { return ground_.revision(); }
 
     struct Effort {

@@ -19,7 +19,7 @@ public:
 
     void update(const SkyStep& step);
 
-    // Nothing between two bursts.
+    // The arc that is seen now; nothing between two bursts.
     const std::optional<Arc>& arc() const { return arc_; }
 
 private:

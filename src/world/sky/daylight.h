@@ -23,7 +23,8 @@ public:
     double time_of_day() const { return time_of_day_; }
     // Between dusk and dawn, whatever the map.
     bool is_night() const { return time_of_day_ < 0.2 || time_of_day_ > 0.8; }
-    // Of the darkness, from 0 to 1; it follows the hour softly. Says nothing on a map where it is always day.
+    // How strong the darkness is, from 0 to 1; it follows the hour softly. Says nothing on a map where it is always
+    // day.
     double night_strength() const { return strength_; }
     // The colour that lies over everything while the light changes; transparent by day and in full night.
     Rgba tint(bool clear_sky) const;

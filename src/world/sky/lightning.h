@@ -20,7 +20,7 @@ public:
     // Gives the sound of thunder when one is due. That still comes after the storm has ended.
     std::optional<std::string_view> update(const SkyStep& step, bool storm, Size screen);
 
-    // While it is seen.
+    // The flash, while it is seen.
     const std::optional<Strike>& strike() const { return strike_; }
 
 private:

@@ -13,7 +13,7 @@ public:
     explicit LiveWind(Random& random) : phase_(random.real(0, 2 * std::numbers::pi)) {}
 
     void update(const SkyStep& step, const WeatherSystem& weather, bool storm, std::string_view map);
-    // At once, as it is indoors.
+    // Stills the wind at once, as it is indoors.
     void calm() { wind_ = {{1, 0}, 0, 0}; }
 
     const Wind& wind() const { return wind_; }

@@ -49,9 +49,9 @@ public:
     // How dull rain makes the day, from 0 to 1. It comes and goes within seconds.
     double gloom() const { return gloom_.value_or(0); }
 
-    // As it blows.
+    // The wind as it blows.
     const Wind& live_wind() const { return wind_.wind(); }
-    // The same for plants to sway in, as much as the settings want them to.
+    // The wind for plants to sway in, as much as the settings want them to.
     Wind wind() const;
 
 private:

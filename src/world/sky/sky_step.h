@@ -23,7 +23,7 @@ struct SkyStep {
     double seconds() const { return now_ms / 1000; }
     // How many beats have begun since the last step.
     int beats() const { return int(std::floor(now_ms / BEAT_MS) - std::floor((now_ms - passed_ms) / BEAT_MS)); }
-    // Both ends can come up. Where `high` lies below `low`, it is `low`.
+    // A whole number; both ends can come up. Where `high` lies below `low`, it is `low`.
     int whole(int low, int high) const { return int(random.whole(low, std::max(low, high))); }
     float real(double low, double high) const { return float(random.real(low, high)); }
 };

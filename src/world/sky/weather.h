@@ -50,7 +50,7 @@ public:
     const std::vector<Mound>& mounds() const { return mounds_; }
     const std::vector<Splash>& splashes() const { return splashes_; }
 
-    // How much of it is drawn at most. Of the rain, one drop in `rain_stride`.
+    // How many mounds and splashes are drawn at most. Of the rain, one drop in `rain_stride`.
     std::size_t mounds_drawn() const { return limits_.drawn; }
     std::size_t splashes_drawn() const { return scaled(limits_.drawn, 200); }
     std::uint32_t rain_stride() const { return effort_ <= 2.0 / 3 ? 2 : 1; }
