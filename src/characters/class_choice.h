@@ -11,15 +11,9 @@
 namespace qm {
 
 inline constexpr std::int64_t CLASS_CHOICE_LEVEL = 10;
-<<<<<<< HEAD
-// In the order in which they are offered.
-inline constexpr auto OFFERED_CLASSES =
-    std::to_array<std::string_view>({"Warrior", "Mage", "Cleric", "Thief", "Archer", "Beast Master"});
-=======
 // The classes in the order in which they are offered.
 inline constexpr auto OFFERED_CLASSES =
     std::to_array<std::string_view>({"Warrior", "Mage", "Cleric", "Thief", "Archer", "Beast Master"});
->>>>>>> words
 
 // Asks for a class, if this is the character's own screen and the question isn't there already. Says whether it did.
 bool ask_for_class(Player& player, const Surroundings& around);

@@ -13,15 +13,9 @@
 
 namespace qm {
 
-<<<<<<< HEAD
-// In the order in which lists and progress bars show them.
-inline constexpr auto SKILLS = std::to_array<std::string_view>(
-    {"Mining", "Smithing", "Foraging", "Cooking", "Fishing", "Woodcutting", "Crafting"});
-=======
 // The professions in the order in which lists and progress bars show them.
 inline constexpr auto SKILLS = std::to_array<std::string_view>(
     {"Mining", "Smithing", "Foraging", "Cooking", "Fishing", "Woodcutting", "Crafting"});
->>>>>>> words
 inline constexpr std::int64_t MAX_PROFESSION_LEVEL = 121;
 
 struct Profession {
