@@ -42,17 +42,17 @@ const std::vector<Monster>& monsters() {
         // Serpents Cave
         {.name = "Bat", .level = 6, .tier = 1, .hp = 34, .mp = 16,
          .stats = {.STR = 4, .DEF = 3, .MDEF = 5, .SPD = 11},
-         .exp = 26, .gold = 17,
+         .exp = 32, .gold = 20,
          .spells = {{"Life Drain"}},
          .loot = {{"Bone Shard", 25}, {"Cure Blind", 6}}},
         {.name = "Spider", .level = 8, .tier = 1, .hp = 40, .mp = 8,
          .stats = {.STR = 4, .DEF = 7, .MDEF = 4, .SPD = 7},
-         .exp = 36, .gold = 22,
+         .exp = 44, .gold = 25,
          .skills = {"Bite"},
          .loot = {{"Thread", 30}, {"Silk Scrap", 6}}},
         {.name = "Poison Spider", .level = 9, .tier = 1, .hp = 44, .mp = 16,
          .stats = {.STR = 5, .DEF = 7, .MDEF = 6, .SPD = 7},
-         .exp = 42, .gold = 25, .blue_barriers = 1,
+         .exp = 52, .gold = 29, .blue_barriers = 1,
          .spells = {{"Poison"}}, .skills = {"Bite"},
          .loot = {{"Thread", 25}, {"Antidote", 12}}},
         // the way under the mountain
@@ -101,7 +101,7 @@ const std::vector<Monster>& monsters() {
         // The four who wait. The King drops what heroes of his level can just wear; the Hound and the Flame each have
         // half of every class's set; the Dragon has what nobody else has. It is their armour that keeps away who comes too
         // early, also with friends: hit points alone would only make it longer.
-        {.name = "Skeleton King", .level = 10, .tier = BOSS, .hp = 480, .mp = 60,
+        {.name = "Skeleton King", .level = 10, .tier = BOSS, .hp = 440, .mp = 60,
          .stats = {.STR = 17, .DEF = 16, .MDEF = 14, .SPD = 8, .INT = 10},
          .exp = 420, .gold = 300, .red_barriers = 2, .blue_barriers = 2,
          .spells = {{"Frostbite"}, {"Blind"}}, .skills = {"Bash"},

@@ -20,14 +20,15 @@ const std::vector<Place>& places() {
         {.map = "wm_crafting", .sky = Sky::ROOF},
         {.map = "jail", .sky = Sky::ROOF},
 
-        {.map = "route1", .backdrop = "plains", .monsters = {"Slime", "Rabbit", "Snake", "Hawk"}, .ambushes = 10},
+        {.map = "route1", .backdrop = "plains", .monsters = {"Slime", "Rabbit", "Snake", "Hawk"}, .ambushes = 10,
+         .notice = "1.6"},
         {.map = "route2", .backdrop = "plains", .monsters = {"Wolf", "Goblin", "Hawk"}, .pack = {2, 3}},
         {.map = "forest", .backdrop = "forest", .monsters = {"Orc", "Fae", "Treant"}, .pack = {2, 2},
          .ambushes = 60, .fireflies = true},
         {.map = "route3", .backdrop = "mountain", .monsters = {"Troll", "Hawk"}, .pack = {2, 2}},
 
         {.map = "cave1", .sky = Sky::ROCK, .backdrop = "cave", .monsters = {"Bat", "Spider", "Poison Spider"},
-         .pack = {2, 3}},
+         .pack = {2, 2}},
         {.map = "caveroute1", .sky = Sky::ROCK, .backdrop = "cave", .monsters = {"Squir"}, .pack = {2, 3}},
         {.map = "caveroute2", .sky = Sky::ROCK, .backdrop = "volcano", .monsters = {"Imp", "Dark Imp"},
          .pack = {2, 3}},
@@ -61,6 +62,7 @@ std::string inhabitants(const Place& place) {
         {"monsters", listed(place.monsters, in_quotes)},
         {"count", most ? '[' + std::to_string(fewest) + ',' + std::to_string(most) + ']' : ""},
         {"ambush_chance", place.ambushes ? share(place.ambushes) : ""},
+        {"trigger_range", std::string(place.notice)},
     });
 }
 

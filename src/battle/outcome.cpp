@@ -268,8 +268,9 @@ Outcome work_out_skip(const Fighter& actor, std::string_view status) {
 }
 
 Outcome work_out_charging(const Fighter& actor, Charge charge) {
+    const std::string what = charge.action.type == ActionType::attack ? "an attack" : charge.label;
     Outcome outcome =
-        idle_turn(actor, std::string(Report::CHARGING), fmt::format("{} is charging {}...", actor->name, charge.label));
+        idle_turn(actor, std::string(Report::CHARGING), fmt::format("{} is charging {}...", actor->name, what));
     outcome.reports.front().charge = std::move(charge);
     return outcome;
 }

@@ -41,7 +41,7 @@ void Diary::fight_over(const Fencer::Report& report) {
     figures_.duels += report.enemies.size() == 1 && report.enemies.begin()->second == 1;
     figures_.fighting += report.lasted;
     if (!report.asked_for) figures_.fighting_unasked += report.lasted;
-    if (report.enemies.contains(wishes_.told)) {
+    if (wishes_.told == "everything" || report.enemies.contains(wishes_.told)) {
         for (const std::string& line : report.story) fmt::print("                   {}\n", line);
     }
     if (report.won) {

@@ -9,7 +9,8 @@
 //     --until story_c       ends with that quest
 //     --hours N             gives up after so many played hours (30)
 //     --pictures FOLDER     keeps a picture of each stage
-//     --tell Cerberus       tells each fight against him blow by blow; --tell music, what he hears and from where
+//     --tell Cerberus       tells each fight against him blow by blow, and --tell everything all of them; --tell music,
+//                           what he hears and from where
 #include <fmt/chrono.h>
 #include <fmt/format.h>
 
