@@ -183,6 +183,7 @@ TEST(AuctionView, ADraftFollowsTheBagAndAfterItReturnBids) {
     ann.press(Key('p'));
     ann.press(Key::backspace);
     EXPECT_TRUE(ann.shows("Listing cancelled.") && !ann.shows("Draft:"));
+    ann.take_in();
     ann.key_down(Key::enter);
     ann.key_repeats(Key::enter);
     ann.key_up(Key::enter);
