@@ -196,6 +196,7 @@ TEST(AuctionView, ADraftFollowsTheBagAndAfterItReturnBids) {
     // A drag that Escape has cut short is over.
     begin_draft(ann);
     const Point far_end = on_slider(ann, "QTY:", 0.99), near_end = on_slider(ann, "QTY:", 0);
+    ann.take_in();
     ann.button_down(far_end);
     ann.press(Key::escape);
     ann.button_up(far_end);
