@@ -6,6 +6,7 @@
 #include "client/phone_controls.h"
 #include "net/network_client.h"
 #include "tools/devices.h"
+#include "world/world.h"
 
 namespace qm {
 namespace {
@@ -42,15 +43,21 @@ protected:
     }
     std::size_t party_of(Guest& guest) { return guest.net().party().members().size(); }
 
-    // Ann comes from the left.
+    // Ann takes the last step, from wherever there is room for it.
     void walk_up_to(Guest& other) {
+        constexpr std::pair<Direction, Key> WAYS[] = {
+            {Direction::right, Key::right}, {Direction::left, Key::left}, {Direction::up, Key::up}};
         const Tile goal = tile_of(other.me());
-        ann.go_to(other.me().map, {goal.x - 3, goal.y}, Direction::right);
-        for (int step = 0; step < 2; ++step) {
-            ann.press(Key::right);
+        for (const auto& [way, key] : WAYS) {
+            const Tile step = next_tile({}, way), beside{goal.x - step.x, goal.y - step.y},
+                       before{beside.x - step.x, beside.y - step.y};
+            if (ann.play().world.ground().blocked(beside) || ann.play().world.ground().blocked(before)) continue;
+            ann.go_to(other.me().map, before, way);
+            ann.press(key);
             ground.pass(800ms);
+            if (tile_of(ann.me()) == beside) return;
         }
-        ASSERT_EQ(tile_of(ann.me()), (Tile{goal.x - 1, goal.y}));
+        FAIL() << "nobody gets near him";
     }
 
     Playground ground;

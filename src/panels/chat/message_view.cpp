@@ -30,7 +30,7 @@ std::string time_stamp(WallTime time) {
 } // namespace
 
 int MessageView::least_height_of_box(const Font& font) {
-    return HEAD + ICON_SIDE + META_GAP + 2 * chat_line_height(font) + 2 * PADDING.y + BLOCK_GAP + FOOT;
+    return HEAD + ICON_SIDE + META_GAP + 3 * chat_line_height(font) + 2 * PADDING.y + BLOCK_GAP + FOOT;
 }
 
 int MessageView::width() const { return std::max(40, area_.w - LEFT - RIGHT); }

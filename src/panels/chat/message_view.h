@@ -22,7 +22,7 @@ public:
     MessageView(const ChatHistory& history, const Roster& roster, const Font& font, Icons& icons)
         : history_(history), roster_(roster), font_(font), icons_(icons) {}
 
-    // Of a box that shows a message of two lines whole, with its sender.
+    // Of a box that shows a message of three lines whole, with its sender.
     static int least_height_of_box(const Font& font);
 
     // How many lines the view stands above the newest one; at 0 it follows what comes. Too many mean the oldest.

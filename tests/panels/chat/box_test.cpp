@@ -71,7 +71,7 @@ TEST_F(Chat, HoweverSmallItIsTheNewestMessageIsSeenWithItsSender) {
         if (!smallest) {
             EXPECT_EQ(box.size(), (Size{400, 260}));
         }
-        EXPECT_GT(ann.place_of("Bob  ").value().y, box.y + 36) << "below the head";
+        EXPECT_EQ(ann.place_of("Bob  ").value().h, ann.place_of(PLACEHOLDER).value().h) << "nothing cuts his name off";
         EXPECT_LT(ann.place_of("there.").value().bottom(), ann.place_of(PLACEHOLDER).value().y);
     }
     EXPECT_LT(ann.play().layout.chat.h, 260);

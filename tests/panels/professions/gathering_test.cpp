@@ -37,7 +37,7 @@ TEST(Gatherer, OthersSeeHerMineAndTheOreOutlastsALogin) {
     ann.press(Key('e'));
     bob.press(Key('e'));
     ann.key_down(Key::left);
-    ground.pass(1500ms);
+    ground.pass(1200ms);
     ann.key_up(Key::left);
     EXPECT_THAT(ann.play().world.traces().bursts(), SizeIs(1));
     EXPECT_EQ(tile_of(ann.me()), stands);
@@ -84,7 +84,7 @@ TEST(Gatherer, AnOaksOwnCrownFallsAndGrowsBackForAllAtOnce) {
     EXPECT_THAT(bob.play().world.traces().falls(), IsEmpty());
 
     Guest& cid = ground.join("Cid");
-    ground.pass(3200ms);
+    ground.pass(2900ms);
     EXPECT_FALSE(looks_ready(ann, BEFORE_HER));
     for (int i = 0; i < 20 && !looks_ready(ann, BEFORE_HER); ++i) ann.frame();
     for (Guest* guest : {&bob, &cid}) EXPECT_FALSE(looks_ready(*guest, BEFORE_HER)) << guest->me().name;
