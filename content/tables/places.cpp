@@ -21,7 +21,7 @@ const std::vector<Place>& places() {
         {.map = "jail", .sky = Sky::ROOF},
 
         {.map = "route1", .backdrop = "plains", .monsters = {"Slime", "Rabbit", "Snake", "Hawk"}, .ambushes = 10,
-         .notice = "1.6"},
+         .notice = "2"},
         {.map = "route2", .backdrop = "plains", .monsters = {"Wolf", "Goblin", "Hawk"}, .pack = {2, 3}},
         {.map = "forest", .backdrop = "forest", .monsters = {"Orc", "Fae", "Treant"}, .pack = {2, 2},
          .ambushes = 60, .fireflies = true},

@@ -32,9 +32,9 @@ void full_list(Ringside& side) {
 }
 
 void charges(Ringside& side) {
-    line_up(side, 3, {"Fae", "Treant"}, "forest");
-    side.charge(side.member(0), 2);
-    side.charge(side.enemy(1), 1);
+    line_up(side, 4, {"Fae", "Treant", "Orc"}, "forest");
+    for (std::size_t i = 0; i < 4; ++i) side.charge(side.member(i), 4 - std::int64_t(i));
+    for (std::size_t i = 1; i < 3; ++i) side.charge(side.enemy(i), std::int64_t(i));
     side.pass(600ms);
 }
 
@@ -97,7 +97,7 @@ std::vector<FightPage> fight_pages() {
         menu("pack", 3, {"Wolf", "Wolf", "Wolf"}, "route2", {confirm}),
         menu("crowd", 4, {"Imp", "Spider", "Scorpion", "Dark Imp", "Bat", "Troll"}, "route3", {confirm, down, down}),
         menu("skeleton_king", 2, {"Skeleton King"}, "cave1", {down, down, down, confirm}),
-        menu("cerberus", 3, {"Cerberus"}, "forest", {down, down, down, confirm, confirm, down}),
+        menu("cerberus", 3, {"Cerberus", "Fae", "Orc"}, "forest", {down, down, down, confirm, confirm, down}),
         menu("giant_flame", 4, {"Giant Flame"}, "caveroute3", {right}),
         menu("dragon", 4, {"Dragon"}, "route3"),
         {"full_list", full_list},
