@@ -49,14 +49,15 @@ int main() {
     Workers workers(1, [&posted](Workers::Task task) { posted.push_back(std::move(task)); });
     const Staff staff{ServerSettings{}};
     const std::size_t before = bytes_in_use();
-    const TopLists lists(folder, staff, workers);
+    TopLists lists(folder, staff, workers);
     for (workers.finish(); !posted.empty(); workers.finish()) std::exchange(posted, {}).front()();
     const std::size_t bytes_each = (bytes_in_use() - before) / CHARACTERS;
 
     PlayerTable online;
     const PlayerRecord& asker = online.add({"Asker", {}});
     std::string line;
-    const double answer = best_time([&] { line = lists.answer(online, asker, Moment::now()); });
+    Moment now = Moment::now();
+    const double answer = best_time([&] { line = lists.answer(online, asker, now = now + 2s); }); // the last is too old
     const double reading = best_time(
         [&] {
             for (const auto& file : fs::directory_iterator(folder)) read_json_file(file.path());
