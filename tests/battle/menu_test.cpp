@@ -89,10 +89,12 @@ TEST_F(Menu, ListsHoldWhatCanBeUsed) {
     type(own, "xv!");
     EXPECT_EQ(join(own.entries(), ", "), "Potion x2, Phoenix Down, Skill Respec Tome");
     ann->inventory = {};
-    ann->magic = {};
     BattleMenu empty(fighters, "Ann");
     EXPECT_EQ(type(empty, "vvv!").line, "No usable items.");
-    BattleMenu untaught(fighters, "Ann");
+    ann->magic = {};
+    Fighters others;
+    others.add(Fighter(ann, {}));
+    BattleMenu untaught(others, "Ann");
     EXPECT_EQ(type(untaught, "v!").line, "No magic learned yet.");
     EXPECT_FALSE(type(untaught, "v!!").choice);
 }

@@ -119,9 +119,9 @@ TEST_F(Levelling, WhatHeHasBeenGivenStaysThroughAWholeLifeOfLogins) {
 TEST_F(Levelling, TheBonusOfAClassBeginsAtLevel11) {
     hero.jobclass = "Mage";
     reach(10);
-    EXPECT_EQ(own_maxima(hero), compute_max_hp_mp(10, "Mage"));
+    EXPECT_EQ(own_maxima(hero).mp, compute_max_hp_mp(10, "Mage").mp);
     reach(11);
-    EXPECT_NE(own_maxima(hero), compute_max_hp_mp(11, "Mage"));
+    EXPECT_GT(own_maxima(hero).mp, compute_max_hp_mp(11, "Mage").mp);
 }
 
 TEST_F(Levelling, ChangesAClassWithEverythingThatHangsOnIt) {

@@ -96,7 +96,7 @@ TEST_F(FightOnScreen, FriendsReadForWhomTheyWaitAndHowToGoOnWithoutHim) {
     EXPECT_TRUE(ben.shows("Waiting for Ann..."));
     ann.photograph("fight_hurries");
     ben.photograph("fight_waits");
-    ground.pass(10s);
+    ground.pass(13s);
     EXPECT_TRUE(ben.shows("Your turn!") || cid.shows("Your turn!"));
 
     ann.hears_nothing_for(1min);

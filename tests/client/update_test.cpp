@@ -259,7 +259,7 @@ TEST_F(UpdateTest, NothingIsFetchedFromAStrangerOrInTheClear) {
         const ScriptedServer stranger(certificate("theirs"), {});
         start(stranger);
         expect_form_after("[PATCH][WARN] Could not contact patch server");
-        expect_repatch_to_say("certificate verify failed");
+        expect_repatch_to_say("Its certificate isn't the one that this game knows.");
         EXPECT_EQ(stranger.downloads(), 0);
         client_.reset();
     }
@@ -327,9 +327,7 @@ TEST_F(UpdateTest, RepatchDoesWithoutAnOfferAndPassesOverWhatIsNotMeant) {
     const ScriptedServer server(
         certificate("ours"),
         {noise, chunk(BUILD.substr(0, 1)) + noise + chunk(BUILD.substr(1)) + complete(upper(digest_of(BUILD)))});
-    RecordingSystem gnu_linux(System::Kind::gnu_linux);
-    gnu_linux.program = home_ / "game";
-    start(server.port(), top_ / "ours/server.crt", gnu_linux);
+    start(server);
     for (const int times : {1, 2}) {
         if (times == 2 && sees("Repatch")) client_->click("Repatch");
         ASSERT_TRUE(until([&] { return log_.count("[PATCH][ERR] Bad JSON from server") == times; }));
@@ -337,7 +335,7 @@ TEST_F(UpdateTest, RepatchDoesWithoutAnOfferAndPassesOverWhatIsNotMeant) {
     }
     ASSERT_TRUE(ends());
     EXPECT_EQ(read_file(home_ / Download::FILE_NAME), BUILD);
-    EXPECT_THAT(files_below(home_), ElementsAre(Download::FILE_NAME));
+    EXPECT_THAT(windows_.calls, ElementsAre("open qm_updater.cmd"));
     client_.reset();
 }
 

@@ -42,6 +42,7 @@ asio::awaitable<void> Body::press(Key key, int times) {
 }
 
 asio::awaitable<void> Body::stroke(Key key, std::chrono::milliseconds then) {
+    for (const Tick begun = now(); guest_.is_surprised() && now() - begun < 1s;) co_await beat();
     guest_.key_down(key);
     guest_.key_up(key);
     co_await pause(then);

@@ -65,13 +65,13 @@ public:
     std::optional<Rect> place_of(std::string_view text);
     bool shows(std::string_view text) { return place_of(text).has_value(); }
     Image picture();
+    // Whether what is new on the screen takes no press yet.
+    virtual bool is_surprised();
 
 protected:
     std::vector<Event> take_events();
     // Draws once more, without any time passing and without showing it.
     virtual void redraw() = 0;
-    // Whether what is new on the screen takes no press yet.
-    virtual bool is_surprised();
 
 private:
     void use_pointer(Event::Kind kind, Point at, int button);

@@ -89,6 +89,7 @@ public:
     ~Guest() override;
 
     ClientContext& context() override;
+    bool is_surprised() override;
     void frame(std::chrono::milliseconds step = 16ms) override;
 
     NetworkClient& net();
@@ -139,7 +140,6 @@ private:
     struct Client;
 
     void redraw() override;
-    bool is_surprised() override;
     void log_in();
     void come_back();
     void exchange_lines();

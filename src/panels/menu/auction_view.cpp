@@ -169,16 +169,12 @@ void AuctionView::offer(bool buys_out) {
 void AuctionView::begin_draft() {
     if (menu_.item_for_sale.empty()) return menu_.show("inventory");
     draft_.emplace(menu_.item_for_sale);
-    drafted_ = play_.now();
     follow_bag();
     play_.net.panels().market.message.clear(); // it told of something else
     play_.sound("menu_confirm");
 }
 
-// The same key begins a draft and posts it, so who presses it twice must have seen what he sells.
 void AuctionView::post_draft() {
-    constexpr auto TO_READ_IT = 300ms;
-    if (play_.now() < drafted_ + TO_READ_IT) return;
     play_.net.send(draft_->to_packet());
     draft_.reset();
     play_.sound("menu_confirm");

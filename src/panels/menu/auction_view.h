@@ -27,7 +27,7 @@ public:
     bool handle(const Event& event, const Pointer& pointer) override;
     // From a draft to the listings.
     bool back() override;
-    // A posted draft leaves the same key to the bids.
+    // The same keys begin a draft, post it, and bid.
     std::string page() const override { return draft_ ? "draft" : "bids"; }
     void update(Tick now, const Rect& room) override;
     void draw(Canvas& canvas, const Rect& room, const Pointer& pointer) override;
@@ -76,7 +76,6 @@ private:
     ClickAreas<Deed> deeds_;
     std::size_t chosen_ = 0; // the button that Return presses
     std::optional<AuctionDraft> draft_;
-    Tick drafted_;
 };
 
 } // namespace qm

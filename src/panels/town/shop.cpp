@@ -253,8 +253,8 @@ void Shop::draw_card(Canvas& canvas, Point corner) const {
     const Item* item = chosen_item();
     if (!item) return;
     const std::int64_t price = asking_price(*item);
-    TooltipLine line{fmt::format("COSTS {}G", price), price > play_.player().gold ? TOO_DEAR : AFFORDABLE};
-    if (state_ == State::selling) line = {fmt::format("BRINGS {}G", selling_price(*item)), AFFORDABLE};
+    TooltipLine line{fmt::format("COSTS {} GIL", price), price > play_.player().gold ? TOO_DEAR : AFFORDABLE};
+    if (state_ == State::selling) line = {fmt::format("BRINGS {} GIL", selling_price(*item)), AFFORDABLE};
     draw_ware_card(canvas, play_, *item, std::move(line), corner);
 }
 

@@ -202,8 +202,11 @@ TEST(AuctionView, NobodySellsWhatHeDidNotChoose) {
     Guest& ann = trader(ground, "Ann", 5);
     ann.net().change_character([](Player& her) { her.inventory.add(*find_item("Crystal Staff")); });
     ann.open_menu("AUCTION");
-    ann.press(Key('l'));
-    ann.press(Key('l')); // she hasn't read what it is
+    for (int i = 0; i < 2; ++i) { // the second comes before she has read what it is
+        ann.key_down(Key('l'));
+        ann.key_up(Key('l'));
+        ann.frame();
+    }
     EXPECT_TRUE(ann.shows("Draft: 1x Potion"));
     ann.click("STATUS");
     ann.click("AUCTION");

@@ -79,7 +79,7 @@ TEST_F(MenuSounds, OfTheViews) {
                             {Key::enter, "confirm"},
                             {Key::right, ""},
                             {Key::escape, "cancel"}});
-    expect_in("AUCTION", {{Key::down, ""}, {Key::enter, "confirm"}, {Key::down, "move"}, {Key('b'), ""}});
+    expect_in("AUCTION", {{Key::down, ""}, {Key('l'), "confirm"}, {Key::down, "move"}, {Key('b'), ""}});
     expect_in("SKILLS", {{Key::end, "move"}, {Key::enter, "confirm cancel"}});
     expect_in("PARTY", {{Key::down, "move"}, {Key('k'), ""}, {Key('l'), "confirm"}});
     expect_in("PREMIUM SKINS", {{Key::down, "move"}, {Key::enter, "confirm"}});

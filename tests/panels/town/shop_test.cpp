@@ -162,12 +162,12 @@ TEST_F(ShopTest, SheReadsWhatItIsAndWhatItCostsBeforeSheBuys) {
     Guest& ann = customer(500, {});
     ann.talk_to("Brod");
     ann.click("Buy");
-    EXPECT_TRUE(ann.shows("STR:") && ann.shows("2 (+2)") && ann.shows("COSTS 120G"));
-    ann.point(ann.place_of("Bow (lvl 3+) - 180G").value().centre());
-    EXPECT_TRUE(ann.shows("LEVEL REQ: 3") && ann.shows("COSTS 180G"));
+    EXPECT_TRUE(ann.shows("STR:") && ann.shows("2 (+2)") && ann.shows("COSTS 120 GIL"));
+    ann.point(ann.place_of("Bow (lvl 3+) - 180 gil").value().centre());
+    EXPECT_TRUE(ann.shows("LEVEL REQ: 3") && ann.shows("COSTS 180 GIL"));
     ann.photograph("shop_card");
     for (int i = 0; i < 5; ++i) ann.press(Key::up);
-    EXPECT_FALSE(ann.shows("Broken Sword - 120G")); // the best stands at the end
+    EXPECT_FALSE(ann.shows("Broken Sword - 120 gil")); // the best stands at the end
     EXPECT_EQ(ann.me().gold, 500);
 
     ground.use_phones({1366, 768});
@@ -175,10 +175,10 @@ TEST_F(ShopTest, SheReadsWhatItIsAndWhatItCostsBeforeSheBuys) {
     Touchscreen glass{bob};
     bob.talk_to("Yva");
     glass.tap("Buy");
-    glass.tap("Antidote - 80G");
-    EXPECT_TRUE(bob.shows("Cures poison") && bob.shows("COSTS 80G"));
+    glass.tap("Antidote - 80 gil");
+    EXPECT_TRUE(bob.shows("Cures poison") && bob.shows("COSTS 80 GIL"));
     EXPECT_EQ(bob.me().gold, 500);
-    glass.tap("Antidote - 80G");
+    glass.tap("Antidote - 80 gil");
     EXPECT_EQ(bob.me().gold, 420);
 }
 
