@@ -15,21 +15,22 @@ namespace qm {
 
 Choice choice_of(const Ability& ability);
 
-// Neither gear nor materials.
+// Whether an item can be used in a fight: neither gear nor materials can.
 bool is_usable_in_battle(const Item& item);
-// Why it isn't, for the log.
+// Why an item can't be used in a fight, for the log; empty when it can.
 std::string out_of_place_in_battle(const Item& item);
-// The item that a member's choice names: from the catalogue, else from his bag. nullptr when it is of no use here.
+// The item that a member's choice names: from the catalogue, else from his bag. nullptr when the item is of no use
+// here.
 const Item* item_for(const Fighter& actor, const Choice& choice);
 
-// Why that can't be done, as a line for the player; empty when it can.
+// Why an ability or item can't be used, as a line for the player; empty when it can.
 std::string refusal(const Actor& actor, const Ability& ability);
 std::string refusal(const Item& item);
 std::string refusal(const Item& item, const Actor& target);
 
 // Those among whom a choice picks its target. For an item the fallen are among them.
 FighterList candidates(const Fighters& fighters, const Fighter& actor, const Choice& choice);
-// Those whom it meets. One who has gone is replaced by a living one of his side.
+// Those whom a choice meets. A target who has gone is replaced by a living one of his side.
 FighterList targets_of(const Fighters& fighters, const Fighter& actor, const Choice& choice);
 
 std::int64_t charge_turns(const Fighter& actor, const Choice& choice);
@@ -42,7 +43,7 @@ const Fighter* forced_target(const Fighters& fighters, const Fighter& actor, Ran
 enum class Evasion { miss, dodge };
 std::optional<Evasion> evasion(const Actor& actor, const Actor& target, Random& random);
 
-// In percent.
+// The chance to get away, in percent.
 std::int64_t flee_chance(const Fighters& fighters, const Actor& runner);
 
 template <class Thing>

@@ -20,8 +20,8 @@ inline constexpr std::int64_t MONSTER_USES_ABILITY = 35, BOSS_USES_ABILITY = 55;
 
 inline constexpr std::int64_t WORTH_HEALING = 40;                 // below so many percent of his hit points
 inline constexpr std::int64_t DEFENCE_PER_BARRIER = 10;
-inline constexpr std::int64_t MOST_BOOST = 3;                     // points for one action
-inline constexpr double       BOOST_GAIN = 0.5;                   // for each of them
+inline constexpr std::int64_t MOST_BOOST = 3;                     // boost points for one action
+inline constexpr double       BOOST_GAIN = 0.5;                   // for each boost point
 inline constexpr std::int64_t BOSS_SUFFERS_ONE_IN = 4;
 inline constexpr std::int64_t MOST_BLEEDING_WOUNDS = 5;
 inline constexpr std::size_t  MOST_LIVING_ENEMIES = 6;            // beyond that a howl calls nobody
@@ -31,10 +31,10 @@ inline constexpr std::chrono::milliseconds
     ENEMY_ACTION_DELAY = 1500ms,
     BETWEEN_HOWLS      = 6s,
     SILENT_MEMBER      = 20s,    // then his turn passes, when others wait for it
-    AWAY_MEMBER        = 5s,     // the same for who has pressed no key since his last one
-    LAST_SECONDS       = 10s,    // before it passes he is told, and so are the others
+    AWAY_MEMBER        = 5s,     // then passes the turn of who has pressed no key since his last one
+    LAST_SECONDS       = 10s,    // so long before his turn passes, he and the others are told
     QUIET_FIGHT        = 7s,     // then a follower asks whether he is still in the party
-    SAME_REPORT        = 1500ms, // two without an id that say the same within it are one
+    SAME_REPORT        = 1500ms, // two reports without an id that say the same within this time are one
     LINE_IS_READ       = 2s,     // then the menu may say whose turn it is
     DEATH_FADE         = 800ms,
     VICTORY_REPEAT     = 2s,
@@ -42,8 +42,8 @@ inline constexpr std::chrono::milliseconds
     START_PATIENCE     = 5s;
 // clang-format on
 
-// No fight comes near them. They keep sums and products within a whole number, and lists short, whatever a packet
-// claims.
+// No fight comes near these limits. They keep sums and products within a whole number, and lists short, whatever a
+// packet claims.
 inline constexpr std::int64_t MOST_POINTS = 1'000'000'000; // hit points, mana, damage, gold
 inline constexpr std::int64_t MOST_COUNT = 1'000'000;      // stats, turns, barriers
 inline constexpr std::size_t MOST_FIGHTERS = 50;           // on one side

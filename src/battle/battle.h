@@ -66,21 +66,21 @@ public:
     const Fighter& local() const { return *fighters_.find(local_id_); }
     const Turn& turn() const { return turn_; }
     BattleState state() const;
-    // nullptr unless this client may choose; nullptr until the fight is won.
+    // The menu is nullptr unless this client may choose, and the recap is nullptr until the fight is won.
     const BattleMenu* menu() const { return menu_ ? &*menu_ : nullptr; }
     const Recap* recap() const { return recap_ ? &*recap_ : nullptr; }
-    // Its leader's client seems to hang: then "back" leaves it.
+    // Whether the leader's client seems to hang: then "back" leaves the fight.
     bool may_be_left() const { return stands_still_; }
-    // He has closed it, and may go.
+    // Whether the local player has closed the recap, and may go.
     bool recap_is_read() const { return dismissed_; }
-    // Until the turn of the one who chooses here passes, once he should hurry.
+    // How long whoever chooses here has until his turn passes, once he should hurry.
     std::optional<std::chrono::seconds> last_seconds(Tick now) const;
     const std::string& message() const { return message_; }
     const std::vector<std::string>& message_log() const { return log_; }
 
-    // From now on they are told what happens, first of all who has joined. nullptr: nobody is.
+    // From now on `events` are told what happens, first of all who has joined. With nullptr nobody is told.
     void tell(BattleEvents* events);
-    // For the menu, for the recap, which any key closes, and for the way out of a fight that stands still.
+    // A key is for the menu, for the recap, which any key closes, or for the way out of a fight that stands still.
     void press(MenuKey key, Tick now);
 
     // --- What the server says. `update` does what follows from it, and should come right behind. ---
@@ -95,7 +95,7 @@ public:
     Belongings take(Report report, Tick now);
     void take(const StatusUpdate& update);
     void take(const std::vector<Vitals>& snapshot, Tick now);
-    // Those whose ids are new join.
+    // The enemies whose ids are new join.
     void reinforce(std::vector<Monster> enemies);
     // These are the enemies now, as they stand.
     void replace_enemies(std::vector<Monster> enemies, Tick now);
@@ -142,9 +142,9 @@ private:
     ActionIds ids_;
     std::unique_ptr<Referee> referee_;
 
-    bool chosen_ = false;            // for the running turn, by whomever
+    bool chosen_ = false;            // somebody has chosen for the running turn
     std::set<std::string> shown_on_; // the targets on whom the running turn's effect has begun
-    bool blow_was_heard_ = false;    // one that hits several sounds once
+    bool blow_was_heard_ = false;    // a blow that hits several sounds once
     std::set<std::string> known_reports_;
     std::string last_content_; // tells a report without an id from its repetition
     Tick last_content_came_;
@@ -158,7 +158,7 @@ private:
     bool stands_still_ = false;
 
     std::string message_;
-    Tick read_by_; // from then on the menu may put its own words there; at the end of time they stand there
+    Tick read_by_; // from then on the menu may put its own words into the message; Tick::max(): it has
     std::vector<std::string> log_;
     std::optional<Recap> recap_;
     bool dismissed_ = false;

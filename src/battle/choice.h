@@ -29,11 +29,11 @@ struct Choice {
     ActionType type = ActionType::pass;
     std::string name;        // of the spell, skill or item
     std::string target_id;   // empty: whoever `target` means
-    std::int64_t target = 0; // his place among those who can be aimed at
+    std::int64_t target = 0; // the target's place among those who can be aimed at
     std::int64_t boost = 0;
     std::string action_id;
 
-    // For the other end of a line that has to show it without knowing the ability.
+    // For other clients, who have to show the choice without knowing the ability.
     std::string target_group, anim;
     std::int64_t cast_time = 0;
 

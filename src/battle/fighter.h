@@ -18,7 +18,7 @@ namespace qm {
 // what happens to him stays here. `fighter->hp` is his actor's.
 class Fighter {
 public:
-    // With full barriers, awake, and as the packet of the start has him.
+    // A member with full barriers, awake, and as the packet of the start has him.
     Fighter(std::shared_ptr<const Player> player, const Vitals& vitals);
     explicit Fighter(Monster monster);
 
@@ -28,7 +28,7 @@ public:
     const Actor* operator->() const { return &**this; }
     const std::string& id() const { return (*this)->player_id(); }
 
-    // One of the two is nullptr. A member's player is the real one, who has the bag and the looks.
+    // Either the player or the monster is nullptr. A member's player is the real one, who has the bag and the looks.
     const Player* player() const { return player_.get(); }
     const Monster* monster() const { return std::get_if<Monster>(&body_); }
     bool is_member() const { return player_ != nullptr; }
@@ -36,7 +36,7 @@ public:
 
     // The spell or skill that a choice names, if he has it and it is not passive.
     const Ability* ability_for(const Choice& choice) const;
-    // Maxima can only grow by it.
+    // Sets what a packet tells of the fighter. His maxima can only grow by it.
     void take(const Vitals& vitals);
     void gain_boost_point();
 
@@ -50,7 +50,7 @@ private:
     std::shared_ptr<const Player> player_;
 };
 
-// From DEF and MDEF, as at the start of every fight.
+// Gives a player the barriers that his DEF and MDEF make at the start of every fight.
 void fill_barriers(Player& player);
 
 } // namespace qm

@@ -34,10 +34,11 @@ public:
     // The living whom somebody can aim at; for `anybody` his opponents come first.
     FighterList within_reach(const Fighter& actor, Reach::Side side) const;
 
-    // nullptr, and he stays out, when his id has been in this fight before or his side is full.
+    // Adds a fighter. He stays out, and the answer is nullptr, when his id has been in this fight before or his side is
+    // full.
     Fighter* add(Fighter fighter);
     void remove_members(const std::function<bool(const Fighter&)>& leaves);
-    // The server's word: a member whom it leaves out has no turns any more, and so counts as fallen.
+    // The order is the server's word: a member whom it leaves out has no turns any more, and so counts as fallen.
     void set_order(const std::vector<std::string>& ids);
 
     // After every change: who has fallen loses statuses, charge and his place in the order, and who is back gets one.

@@ -25,7 +25,7 @@ private:
     std::int64_t count_;
 };
 
-// A prefix and so many hexadecimal digits.
+// An id of a prefix and so many random hexadecimal digits.
 inline std::string random_id(std::string prefix, int digits, Random& random) {
     for (int i = 0; i < digits; ++i) prefix += "0123456789abcdef"[random.whole(0, 15)];
     return prefix;

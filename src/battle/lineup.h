@@ -26,7 +26,7 @@ std::vector<Vitals> read_vitals(const json::object& packet, std::string_view key
 // Throws std::invalid_argument for more enemies or longer names than a fight can have.
 std::vector<Monster> read_enemies(const json::object& packet, std::string_view key);
 
-// "battle_turn_queue", "battle_active_turn" or "battle_start".
+// What "battle_turn_queue", "battle_active_turn" and "battle_start" have in common.
 struct Lineup {
     std::string battle_id;
     std::vector<std::string> party; // the leader first
@@ -34,7 +34,7 @@ struct Lineup {
     std::vector<std::string> order;
     std::string actor_id; // whose turn it is
 
-    // A full one begins a fight, or its order anew; the short ones between the turns have no party.
+    // A full lineup begins a fight, or its order anew; the short ones between the turns have no party.
     bool is_full() const { return !battle_id.empty() && !party.empty(); }
 };
 

@@ -28,10 +28,11 @@ public:
         bool flees = false;
     };
 
-    // Where his lists were left, by name: it outlasts the menu, and they open there again.
+    // Where a member left each list, by the name of the entry. It outlasts the menu, so that his lists open there
+    // again.
     using Places = std::map<Page, std::string>;
 
-    // The actor is among the fighters for as long as the menu is.
+    // The actor has to be among the fighters for as long as the menu lives.
     BattleMenu(const Fighters& fighters, std::string actor_id, Places* places = nullptr);
 
     Answer press(MenuKey key);
@@ -41,7 +42,7 @@ public:
     // "Attack", "Fireball (15 MP)", "Potion x3". While a target is chosen, the list that led there.
     const std::vector<std::string>& entries() const { return entries_; }
     std::size_t cursor() const { return cursor_; }
-    // Who is under the arrow; nullptr on every other page.
+    // Who is under the arrow on the page of targets; nullptr on every other page.
     const Fighter* aimed_at() const;
     // The boost points that the action is to spend.
     std::int64_t boost() const { return boost_; }
@@ -54,7 +55,7 @@ private:
     Answer pick();
     Answer aim(Choice choice);
     Answer decide(Choice choice) const;
-    // Of an ability or item, whatever else its entry tells.
+    // The name of an ability or item, without what else its entry tells.
     std::string name_of(std::size_t entry) const;
     void return_to_place();
     void keep_place();
@@ -65,7 +66,7 @@ private:
 
     Page list_ = Page::actions;
     std::vector<std::string> entries_;
-    std::vector<AbilityPtr> abilities_; // behind the entries of a list, one of these two
+    std::vector<AbilityPtr> abilities_; // what the entries of a list stand for: abilities or items
     std::vector<Item> items_;
     std::size_t cursor_ = 0;
     std::optional<Choice> aiming_;

@@ -20,7 +20,7 @@ struct Outcome {
 
 // An action that happens now. One that can't be carried out is a pass.
 Outcome work_out(const Fighters& fighters, const Fighter& actor, const Choice& choice, Random& random);
-// What he suffers at the start of his turn; no report when he suffers nothing.
+// What an actor suffers at the start of his turn; no report when he suffers nothing.
 Outcome work_out_tick(const Fighter& actor);
 // A turn that goes by because of this status, or with a charge.
 Outcome work_out_skip(const Fighter& actor, std::string_view status);

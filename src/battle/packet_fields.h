@@ -19,10 +19,12 @@ public:
 
     const json::value* value(std::string_view key) const;
     const json::object* object(std::string_view key) const;
-    // Cut to a length that a line on the screen never reaches. The second takes the first key that says something.
+    // A text, cut to a length that a line on the screen never reaches. Of several keys the first that says something
+    // counts.
     std::string text(std::string_view key) const;
     std::string text(std::initializer_list<std::string_view> keys) const;
-    // Hit points, mana or gold, from 0 up; the same with a sign; turns and the like, from 0 up.
+    // `points` are hit points, mana or gold, from 0 up; an `amount` of them has a sign; a `count` is one of turns and
+    // the like, from 0 up.
     std::optional<std::int64_t> points(std::string_view key) const;
     std::optional<std::int64_t> amount(std::string_view key) const;
     std::optional<std::int64_t> count(std::string_view key) const;
@@ -36,7 +38,7 @@ private:
     const json::object* nested_;
 };
 
-// Both leave out what says nothing.
+// An empty text or list is left out of the packet.
 void put_text(json::object& packet, std::string_view key, const std::string& text);
 void put_names(json::object& packet, std::string_view key, const std::vector<std::string>& names);
 

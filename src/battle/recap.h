@@ -16,8 +16,8 @@ struct Spoils {
     std::string battle_id;
     std::int64_t exp = 0, gold = 0; // of the whole party
     Tally exp_by_member;
-    std::vector<Item> loot; // his own
-    Tally monster_kills;    // of his whole life; may be left out
+    std::vector<Item> loot; // the member's own
+    Tally monster_kills;    // of the member's whole life; may be left out
 };
 
 Spoils read_spoils(const json::object& packet, const std::string& member_id);
@@ -39,7 +39,7 @@ struct Recap {
     const Share* share_of(std::string_view id) const;
 
     Tick shown;
-    std::int64_t standing = 0; // by how many it was divided
+    std::int64_t standing = 0; // by how many the spoils were divided
     Split exp, gold;
     std::vector<Share> shares; // in the party's order
     std::vector<Item> loot;

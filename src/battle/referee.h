@@ -17,7 +17,7 @@ namespace qm {
 // when a side is down. He has one set of reports out at a time, and goes on when it has come back.
 class Referee {
 public:
-    // Parts of the fight that he belongs to.
+    // Parts of the fight that the referee belongs to.
     struct Table {
         const std::string& battle_id;
         const std::string& leader_id;

@@ -44,14 +44,14 @@ struct Report {
     std::int64_t gold_delta = 0;
     std::string gold_target_id;
     std::optional<Charge> charge;
-    bool charge_counts_down = false; // it names no turns: one less than before
+    bool charge_counts_down = false; // the charge names no turns: there is one less than before
 
     bool turn_continues = false; // more reports of this action follow
     std::vector<std::string> drop_ids;
 
     bool is_tick() const;
     bool is_skip() const { return action_type.starts_with(SKIP); }
-    // Whether the server hands the turn on after it. A tick does that only when it kills.
+    // Whether the server hands the turn on after this report. A tick does that only when it kills.
     bool spends_turn() const { return !turn_continues && (!is_tick() || target_hp == 0); }
 };
 
@@ -70,9 +70,9 @@ struct StatusUpdate {
 json::object to_packet(const StatusUpdate& update);
 StatusUpdate read_status_update(const json::object& packet);
 
-// The counters of real statuses, each under its canonical name. Of two spellings of one the longer time counts.
+// The counters of real statuses, each under its canonical name. Of two spellings of one status the longer time counts.
 Tally known_statuses(const Tally& told);
-// The same, from fields as `put_statuses` writes them.
+// The counters of real statuses, from fields as `put_statuses` writes them.
 Tally read_statuses(const json::object& fields);
 
 } // namespace qm

@@ -9,9 +9,10 @@
 
 namespace qm {
 
-// Above 0 it harms. Words count only without the target's new hit points: somebody may be called Healer.
+// Positive is damage, negative is healing. The report's words count only when it lacks the target's new hit points:
+// somebody may be called Healer.
 std::int64_t amount_meant(const Report& report, const Actor* actor, const Actor& target);
-// For a report without the target's counters.
+// The statuses that a report without the target's counters puts on him.
 std::vector<AppliedStatus> statuses_meant(const Report& report);
 
 } // namespace qm

@@ -18,15 +18,15 @@ struct Suffering {
     std::int64_t damage = 0;
     std::vector<std::string> causes;
 };
-// What he loses at the start of his turn.
+// What a fighter loses at the start of his turn.
 Suffering suffering_of(const Fighter& fighter);
 
-// The status that costs him this turn, or nothing; and whether one does so for certain.
+// The status that costs an actor this turn, or nothing; and whether one costs him every turn for certain.
 std::optional<std::string_view> lost_turn(const Actor& actor, Random& random);
 bool is_helpless(const Actor& actor);
 
 bool can_dodge(const Actor& actor);
-// What a damage is multiplied by, for the statuses of both.
+// What a damage is multiplied by, for the statuses of actor and target.
 double damage_factor(const Actor& actor, const Actor& target);
 std::int64_t extra_charge_turns(const Actor& actor);
 
@@ -38,10 +38,11 @@ struct Affliction {
 // Elements react, barriers stop, and bosses resist.
 Affliction afflict(Fighter& target, const AppliedStatus& status, Random& random);
 
-// The end of his own turn: everything runs down by one, but for what he got in it and a member's poison and blindness.
+// The end of a fighter's own turn: every status runs down by one, but for what he got in it and a member's poison and
+// blindness.
 void count_down(Fighter& fighter, const std::vector<AppliedStatus>& fresh = {});
 void end_all_statuses(Actor& actor);
-// With the stats that it adds while it lasts.
+// Sets the turns of a shadow step, with the stats that it adds while it lasts.
 void set_shadow_step(Actor& actor, std::int64_t turns);
 
 } // namespace qm
