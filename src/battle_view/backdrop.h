@@ -30,10 +30,10 @@ private:
 
     const Assets& assets_;
     LruCache<MapId, Image> of_maps_{16};
-    LruCache<std::string, Image> of_paths_{16}; // maps that share one share all that is made from it
+    LruCache<std::string, Image> of_paths_{16}; // maps that share a picture share all that is made from it
 };
 
-// Covers the whole screen.
+// The backdrop covers the whole screen.
 void draw_backdrop(const Frame& frame);
 
 } // namespace qm::battle_view

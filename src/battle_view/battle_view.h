@@ -40,7 +40,7 @@ public:
     // Lets go of the fight. Until then one that has ended is shown as it stands.
     void close();
 
-    // Both do nothing without a fight.
+    // Without a fight, `update` and `draw` do nothing.
     void update(Tick now, Size screen, const battle_view::Circumstances& around = {});
     void draw(Canvas& canvas) const;
 

@@ -20,7 +20,7 @@ namespace qm::battle_view {
 struct Figure {
     // --- As he is drawn now ---
     Image picture;  // none: a plain card stands in
-    Image portrait; // the same, but it keeps still through a swing
+    Image portrait; // as `picture`, but it keeps still through a swing
     Rect place;
     Rect body; // what is visible of the picture, on the screen
     Slot slot;
@@ -32,7 +32,7 @@ struct Figure {
     bool acts = false; // it is his turn
     double sigil = 0;  // grows to 1 while he charges
 
-    // --- What that is made from ---
+    // --- What his picture is made from ---
     std::optional<ActorLook> look; // of a member
     Footing footing;
     std::optional<Tick> hit, swung;
@@ -48,7 +48,7 @@ public:
     void update(const Battle& battle, const Layout& layout, const Circumstances& around, Tick now);
     const Figure* find(std::string_view id) const;
 
-    // These show from the next update on.
+    // A hit or a swing shows from the next update on.
     void hit(const std::string& id, Tick now) { figures_[id].hit = now; }
     void swing(const std::string& id, Tick now) { figures_[id].swung = now; }
     void turn_begins() { step_ = 0; }

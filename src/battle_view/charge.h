@@ -15,7 +15,7 @@ enum class Sparks { behind, in_front };
 
 void draw_sigil(const Frame& frame, const Fighter& fighter, const Figure& figure, Point feet);
 void draw_sparks(const Frame& frame, const Fighter& fighter, const Figure& figure, Sparks which);
-// `above` is the upper edge of all else that belongs to him, and `taken` is where his neighbours' labels are.
+// `above` is the upper edge of all else that belongs to the fighter, and `taken` is where his neighbours' labels are.
 void draw_charge_label(const Frame& frame, const Fighter& fighter, const Figure& figure, int above,
                        std::vector<Rect>& taken);
 

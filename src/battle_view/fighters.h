@@ -6,7 +6,7 @@ namespace qm::battle_view {
 struct Frame;
 
 void draw_fighters(const Frame& frame);
-// Comes after all of them, so that nobody covers it.
+// The arrow is drawn after all fighters, so that nobody covers it.
 void draw_target_arrow(const Frame& frame);
 
 } // namespace qm::battle_view

@@ -32,7 +32,7 @@ struct Frame {
     const Image &backdrop, &arrow; // the arrow points left
     double shadows;                // their strength
     Tick now;
-    std::int64_t ms;   // the same
+    std::int64_t ms;   // `now` in milliseconds
     bool shows_arrows; // they blink
 
     // Swings between 0 and 1, once in 2 pi times so many milliseconds.
@@ -51,7 +51,7 @@ struct Frame {
     }
 };
 
-// Behind the letters of what stands over a fighter.
+// The edge around the letters of what stands over a fighter.
 inline constexpr Rgb LABEL_EDGE{8, 12, 24};
 
 } // namespace qm::battle_view

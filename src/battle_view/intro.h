@@ -17,7 +17,7 @@ public:
 
     void update(Tick now, Size size) override;
     void draw(Canvas& canvas, const Pointer& pointer) override;
-    // Its last frame, which is all black, has had its turn.
+    // Whether the intro's last frame, which is all black, has had its turn.
     bool over() const { return over_; }
 
 private:

@@ -33,7 +33,7 @@ public:
         std::uint8_t alpha = 255;
     };
 
-    // `centre` is that of whom it is about.
+    // `centre` is the middle of whom the popup is about.
     void add(const Popup& popup, Point centre, const Font& font, Tick now);
     void update(Tick now);
     void draw(Canvas& canvas) const;

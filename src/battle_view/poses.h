@@ -10,15 +10,15 @@ namespace qm::battle_view {
 
 inline constexpr int STANCE = 19;
 
-// Nothing once the swing is over.
+// The cell of a swing at this moment; nothing once the swing is over.
 std::optional<int> swing_tile(Tick::duration since_the_blow);
 
-// One for the whole party, so that all turn together.
+// One spin for the whole party, so that all turn together.
 class VictorySpin {
 public:
-    // It goes one step at a time: a frame that comes late skips none.
+    // The spin goes one step at a time: a frame that comes late skips none.
     void update(Tick now, bool has_won);
-    // Nothing before the victory. The last one stays.
+    // The cell that members show; nothing before the victory. The spin's last cell stays.
     std::optional<int> tile() const;
 
 private:

@@ -13,7 +13,7 @@ public:
     Sigil(Size body, std::int64_t seed, std::int64_t ms);
 
     Size size() const { return size_; }
-    // On a transparent layer of that size.
+    // Needs a transparent layer of the sigil's size.
     void paint(Canvas& layer) const;
 
 private:

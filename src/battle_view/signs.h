@@ -11,7 +11,7 @@ namespace qm::battle_view {
 
 struct Frame;
 
-// The effects that stand for his statuses, from left to right.
+// The effects that stand for an actor's statuses, from left to right.
 std::vector<std::string_view> signs_of(const Actor& actor);
 
 void draw_signs(const Frame& frame);

@@ -18,10 +18,10 @@ Breath breath_of(std::string_view id, double depth, std::int64_t ms);
 struct Footing {
     double x = 0.5, y = 0.7, width = 0.6;
 };
-// Looks at every pixel: keep the answer.
+// Finds the footing by looking at every pixel: keep the answer.
 Footing footing_of(const Image& picture);
 
-// From 0 to 1. Shadows are a little lighter at both ends of the night; 0.5 is noon.
+// How dark shadows are, from 0 to 1: a little lighter at both ends of the night. The `time_of_day` is 0.5 at noon.
 double shadow_strength(double time_of_day);
 void draw_shadow(Canvas& canvas, Point feet, int foot_width, double strength);
 

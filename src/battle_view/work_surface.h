@@ -10,14 +10,14 @@ namespace qm::battle_view {
 // canvas does that, and it is how a panel gets more transparent than its own ground.
 class WorkSurface {
 public:
-    using Shape = std::function<void(Canvas& stencil)>; // draws it in white
+    using Shape = std::function<void(Canvas& stencil)>; // draws the shape in white
 
     explicit WorkSurface(Size size) : pixels_(size) {}
 
     void stamp(Rgba colour, const Shape& shape);
     // Both ends belong to the line.
     void line(int y, int from_x, int to_x, Rgba colour);
-    // This one is laid over what is there.
+    // A shade is laid over what is there, where a line takes its place.
     void shade(int y, int from_x, int to_x, Rgba colour);
     // Nothing stays outside the shape.
     void cut_to(const Shape& shape);
