@@ -7,7 +7,7 @@ namespace qm {
 // When the next frame may begin, so that no core works for frames that nobody sees.
 class FramePace {
 public:
-    // After a frame that was finished `now`, where there may be `most` a second.
+    // When the next frame may begin after one that was finished `now`, where there may be `most` a second.
     Tick next(Tick now, int most);
 
     // Whether the driver waits for a screen that shows `rate` frames a second, as it was asked to; told once after each
