@@ -29,14 +29,14 @@ public:
 
     // Does nothing while the player looks as he did, so it may be called in every update.
     void refresh(const Player& player);
-    // For who is choosing one: it stands in for his own tint until it is taken away.
+    // For who is choosing a tint: this one stands in for his own until it is taken away.
     void try_tint(const std::optional<Appearance::Overlay>& tint) { tried_tint_ = tint; }
 
     // `ground` is the point between his feet: on a map the middle of his tile, 3 pixels lower.
     void draw(Canvas& canvas, Point ground, const Pose& pose, const FigureOptions& options = {}) const;
-    // The same in a square of another size, as fights and portraits have it.
+    // Draws him in a square of any size, as fights and portraits have it.
     void draw(Canvas& canvas, const Rect& square, const Pose& pose, const FigureOptions& options = {}) const;
-    // Where in his square that point lies.
+    // Where in his square the point between his feet lies.
     Point feet(const Pose& pose) const;
     bool has_body() const { return body_.sheet != nullptr; }
 

@@ -17,7 +17,7 @@ class MonsterPictures {
 public:
     explicit MonsterPictures(SheetStore& sheets) : sheets_(sheets) {}
 
-    // No picture when there is none for it, and none for monsters in general.
+    // No picture when there is none for this monster, and none for monsters in general.
     Image get(const Monster& monster);
 
 private:

@@ -21,7 +21,7 @@ public:
     bool walks() const { return walks_; }
     const Image& frame(Direction facing, int step) const;
     Point feet(Direction facing) const { return feet_[static_cast<std::size_t>(facing)]; }
-    // From the front, in its own size; none when there is no picture.
+    // The monster from the front, in its own size; none when there is no picture.
     const Image& portrait() const { return portrait_; }
 
 private:

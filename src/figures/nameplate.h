@@ -26,7 +26,7 @@ struct Nameplate {
 
 // Nobody sees his own level. `listed` is what the server's lists of staff say of him.
 Nameplate nameplate_of(const Player& player, bool is_local, StaffTitle listed = StaffTitle::none);
-// Characters of the game have one when they offer something.
+// Characters of the game have a nameplate when they offer something.
 bool role_has_nameplate(std::string_view role);
 
 // A plate with its text rendered, to be drawn wherever there is room.
@@ -34,7 +34,7 @@ class WrittenPlate {
 public:
     WrittenPlate(Fonts& fonts, const Nameplate& plate, int tile_size);
 
-    // What it covers. `anchor` lies above the head, at the left edge of the tile.
+    // What the plate covers. `anchor` lies above the head, at the left edge of the tile.
     Rect area(Point anchor) const;
     void draw(Canvas& canvas, Point anchor) const;
 

@@ -31,10 +31,10 @@ public:
         std::optional<Direction> facing{};
         bool operator==(const Step&) const = default;
     };
-    // They follow the step under way without a rest.
+    // Waiting steps follow the one under way without a rest.
     std::deque<Step> waiting;
 
-    // One tile; of a slanting way only the upright part. (0, 0) does nothing.
+    // Begins a step of one tile; of a slanting way only the upright part. (0, 0) does nothing.
     void start(Player& player, std::int64_t dx, std::int64_t dy);
     // The figure stands where the player is, and nothing waits: for teleports and corrections.
     void stop();
@@ -59,7 +59,7 @@ public:
     // Ends a step under way. The durations may be changed afterwards.
     Work& start_work(std::string skill, std::string tool = {});
     void end_work() { work_.reset(); }
-    // None once it is over.
+    // The work under way; none once it is over.
     const std::optional<Work>& work() const { return work_; }
     // To be called when the figure was drawn: nobody's work ends before it was seen, unless it isn't for long.
     void note_drawn();

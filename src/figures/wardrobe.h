@@ -26,11 +26,11 @@ public:
     Body body(const Player& player);
     Body common_body();
 
-    // nullptr when there is no art for it, or none for that place. Boots and gloves have theirs, all else is drawn
-    // where the vanity slots are.
+    // The sheet of something worn; nullptr when there is no art for it, or none for that place. Boots and gloves have
+    // theirs, all else is drawn where the vanity slots are.
     ActorSheetPtr worn(const Player& wearer, const Item& item, GearSlot slot) const;
     ActorSheetPtr hair(std::string_view style);
-    // What shows of it below a hat.
+    // What shows of a hair style below a hat.
     ActorSheetPtr hair_under_hat(std::string_view style);
     ActorSheetPtr tool(std::string_view jobclass, std::string_view name);
 
