@@ -17,7 +17,7 @@ Pose turning(Tick::duration shown);
 // The side of a figure in a box: as large as whole steps allow, so that its pixels stay square.
 int figure_side(const Rect& box);
 void draw_figure(Canvas& canvas, const ActorLook& look, const Rect& box, const Pose& pose);
-// Only his head, doubled.
+// Draws only the character's head, doubled.
 void draw_head(Canvas& canvas, const ActorLook& look, const Rect& box, const Pose& pose);
 
 // A held key only moves the choice. It must not open a question and answer it too.

@@ -9,7 +9,7 @@ namespace qm {
 // What the form opens with when the player was in the game just now, and didn't mean to leave.
 struct FormStart {
     std::string message, name;
-    bool line_was_lost = false; // which says itself what there is to say
+    bool line_was_lost = false; // the form says so itself, and needs no message
 };
 
 // Looks for a new build, then shows the login form before the town until somebody is logged in; new players make their

@@ -30,14 +30,14 @@ public:
     const std::string& username() const { return name_.text(); }
     const std::string& password() const { return password_.text(); }
     bool remembers() const { return remembers_; }
-    // By which the last wish came, for the log.
+    // What the last wish was made with, a button or a key, for the log.
     std::string_view source() const { return source_; }
 
     // Shows what is being done. Until `say`, one can go on typing but wish for nothing further.
     void wait(std::string what);
-    // Why it did not work, or whatever else the player should know.
+    // Says why a wish did not work, or whatever else the player should know.
     void say(std::string message);
-    // Says so until there is a new one.
+    // Says that the line is lost until there is a new one.
     void tell_of_lost_line();
 
     void handle(const Event& event, const Pointer& pointer) override;
@@ -46,7 +46,7 @@ public:
     std::optional<Rect> text_field() const override;
 
 private:
-    enum class Part { name, password, remember, login, sign_up, community, repatch }; // keys never reach the last
+    enum class Part { name, password, remember, login, sign_up, community, repatch }; // keys never reach `repatch`
 
     TextField* chosen_field();
     bool is_lit(Part part, const Pointer& pointer) const;

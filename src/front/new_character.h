@@ -19,7 +19,7 @@ struct OfferedClass {
 };
 extern const std::array<OfferedClass, 6> CLASS_CHOICES;
 
-// All that there are pictures of, in the order in which they are shown.
+// All hair styles that there are pictures of, in the order in which they are shown.
 std::vector<OfferedHair> offered_hair(const HairStyles& styles);
 
 // "1-Buzz-Cut-Hair.png" is "1 Buzz Cut Hair".
