@@ -24,7 +24,7 @@ enum class Action : int {
     // These come with the number of a slot of the bar, from 0.
     quick_item,
     aim_spell,   // its target is then chosen with the pointer
-    quick_spell, // the same for keys and controller
+    quick_spell, // its target is then chosen with keys or controller
 };
 
 } // namespace qm

@@ -20,7 +20,7 @@ public:
 
     // "potion", "arcane_ring_icon", "spell_heal": a file of tiles/menu, or one of the spells that have their own.
     const Image& get_menu_icon(const std::string& key);
-    // Its own picture, else that of its kind.
+    // An item's own picture, else that of its kind.
     const Image& of_item(const Item& item);
     const Image& of_spell(std::string_view name);
     // The hand that points at the chosen row, as high as a line of this font.
@@ -38,7 +38,7 @@ private:
 std::string class_icon_key(std::string_view jobclass);
 // "Arcane Ring" gives "arcane_ring_icon"; a name without letters or digits gives nothing.
 std::string item_name_icon_key(std::string_view name);
-// The picture for all of its kind: "potion", "helmet".
+// The picture for all items of a kind: "potion", "helmet".
 std::string generic_icon_key(const Item& item);
 
 } // namespace qm

@@ -18,7 +18,7 @@ struct Layout {
     Rect minimap;           // empty while it is hidden
     int speech_top = 0;     // of a spoken line with its speaker's face; 0: nobody speaks
     int banner_bottom = 0;  // 0: nothing is announced
-    int status_bottom = 0;  // of the status message below it; 0: there is none
+    int status_bottom = 0;  // of the status message below the banner; 0: there is none
     int request_bottom = 0; // of the box in which another player asks for something; 0: nobody does
     Rect online_list;       // empty while it is closed
     Rect chat;              // empty while it takes no press
@@ -26,11 +26,11 @@ struct Layout {
 
     // The first row, from `y` on, that no notice covers.
     int below_notices(int y) const { return std::max({y, banner_bottom + 6, status_bottom + 6}); }
-    // The same, clear of other players' requests too.
+    // The first row, from `y` on, that neither a notice nor another player's request covers.
     int below_requests(int y) const { return std::max(below_notices(y), request_bottom + 6); }
     // Where the free part of the screen ends.
     int floor() const { return std::min(bar_top > 0 ? bar_top : screen.h, touch_top > 0 ? touch_top : screen.h); }
-    // In the middle of that part, and made smaller where it wouldn't fit.
+    // A panel in the middle of the free part of the screen, made smaller where it wouldn't fit.
     Rect above_bar(Size wanted) const {
         constexpr int MARGINS = 16;
         return centred({std::min(wanted.w, screen.w - MARGINS), std::min(wanted.h, floor() - MARGINS)},

@@ -39,10 +39,10 @@ public:
     // What the monsters of the map have to mind while it is open.
     virtual Attention attention() const { return Attention::free; }
 
-    // Says whether it used the event, which nobody else hears of then. Who uses a press of the pointer gets the moves
-    // and the release that follow, wherever they happen.
+    // Says whether the panel used the event, which nobody else hears of then. Who uses a press of the pointer gets the
+    // moves and the release that follow, wherever they happen.
     virtual bool handle(const Event&, const Pointer&) { return false; }
-    // In every frame, also while it is closed: here it finds what the server has left for it in `PanelData`.
+    // In every frame, also while the panel is closed: here it finds what the server has left for it in `PanelData`.
     virtual void update(Tick) {}
     virtual void draw(Canvas&, const Pointer&) {}
     // What a press would decide now, in any words: the question, the list. When they change it is as if the panel had
@@ -51,8 +51,8 @@ public:
     // One step towards being closed. For a panel that halts or is modal, Escape and Backspace mean this unless it uses
     // them.
     virtual void back() {}
-    // The same when a fight takes the screen, or he is taken to another map: whatever the player was asked, nobody is
-    // told an answer.
+    // A step towards being closed when a fight takes the screen, or the player is taken to another map: whatever he was
+    // asked, nobody is told an answer.
     virtual void make_way() { back(); }
     // The place of the field that text goes to, while one is typed into.
     virtual std::optional<Rect> text_field() const { return std::nullopt; }

@@ -19,7 +19,7 @@ namespace qm {
 // - A panel that throws costs only its own turn, and one line in the log.
 class PanelStack {
 public:
-    // The first one hears first, and is drawn first. A panel may be missing in one of the two.
+    // The first panel of an order hears first, or is drawn first. A panel may be missing in one of the two.
     PanelStack(std::vector<Panel*> order_of_input, std::vector<Panel*> order_of_drawing);
 
     // False when the event is left for the map.
@@ -32,11 +32,12 @@ public:
     bool may_walk() const { return strongest_grip() < Grip::halts; }
     // The most that an open panel asks of the monsters.
     Attention attention() const;
-    // Goes to the strongest grip, and among equals to the first in the order of input. False when nothing is open.
+    // A step back goes to the panel with the strongest grip, and among equals to the first in the order of input. False
+    // when nothing is open.
     bool back();
-    // For a fight. A panel that won't close waits unseen.
+    // Closes all panels but the fixtures for a fight. One that won't close waits unseen.
     void make_way();
-    // The same for one of them.
+    // Closes one panel in the way in which a fight closes it.
     void make_way(Panel& panel);
     // Whether a panel that isn't always there takes no press yet.
     bool has_just_opened() const;

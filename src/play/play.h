@@ -23,7 +23,7 @@ enum class Action : int;
 class Play {
 public:
     using Asker = std::function<bool(Action action, int number)>;
-    // Somebody is logged in.
+    // Somebody has to be logged in.
     Play(ClientContext& client, World& shown, const Surroundings& surroundings, Asker asker);
 
     ClientContext& context;
@@ -44,7 +44,8 @@ public:
     void sound(std::string_view stem) const;
     // For a panel's step back. A fight that begins closes all panels, and has a sound of its own.
     void sound_of_closing() const;
-    // Is carried out before it returns, unless a modal panel is open: such a one closes itself first. Says which.
+    // Asks for an action, which is carried out before this returns, unless a modal panel is open: such a one closes
+    // itself first. Says whether it was carried out.
     bool ask(Action action, int number = 0) const { return asker_(action, number); }
 
     // --- The short notice at the top of the screen. A new one takes the place of the old. ---
@@ -65,7 +66,7 @@ public:
     };
     // The spell that waits for its target.
     const std::optional<Aim>& aim() const { return aim_; }
-    // False when he can't cast it here and now.
+    // False when the player can't cast the spell here and now.
     bool prepare_spell(const std::string& spell, AimBy by = AimBy::pointer);
     void drop_spell() { aim_.reset(); }
     // Casts the aimed spell on himself or another member of his party. False when he lacks the mana, or may not.
