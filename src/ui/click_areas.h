@@ -19,7 +19,7 @@ class ClickAreas {
 public:
     void clear() { areas_.clear(); }
 
-    // A later one lies on top. `visible` cuts off what is scrolled out of a list.
+    // A later area lies on top. `visible` cuts off what is scrolled out of a list.
     void add(const Rect& logical, Target target) {
         if (!logical.empty()) areas_.emplace_back(logical, std::move(target));
     }

@@ -7,7 +7,7 @@
 
 namespace qm {
 
-// Each from 0 to 1. The hue is a share of a turn that begins at red.
+// A colour by three numbers from 0 to 1. The hue is a share of a turn that begins at red.
 struct Hsv {
     double hue = 0, saturation = 0, value = 1;
 };
@@ -24,7 +24,7 @@ struct ColourWheel {
     // The colour at this place, as bright as `value`. Nothing beyond the rim.
     std::optional<Hsv> pick(Point at, double value) const;
     Point place_of(Hsv colour) const;
-    // One picture, which the canvas keeps.
+    // The wheel is one picture, which the canvas keeps.
     void draw(Canvas& canvas) const;
 };
 

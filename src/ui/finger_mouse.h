@@ -18,7 +18,7 @@ public:
     std::vector<Event> let_go();
 
 private:
-    std::map<std::int64_t, Point> down_; // and where each one was last
+    std::map<std::int64_t, Point> down_; // the fingers that are down, and where each one was last
 };
 
 } // namespace qm

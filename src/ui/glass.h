@@ -19,7 +19,7 @@ struct GlassOptions {
     bool shadow = true;
 };
 
-// Put together once for each size and kept by the canvas, so that a panel costs one picture a frame.
+// The glass is put together once for each size and kept by the canvas, so that a panel costs one picture a frame.
 void draw_glass_panel(Canvas& canvas, const Rect& panel, const GlassOptions& options = {});
 // A translucent tint over the inside of a panel.
 void draw_panel_veil(Canvas& canvas, const Rect& panel, int inset = 4, float radius = 12,

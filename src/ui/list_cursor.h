@@ -33,7 +33,7 @@ public:
         if (chosen_ >= first_ + rows_) first_ = chosen_ - rows_ + 1;
     }
 
-    // Over either end to the other one.
+    // Moves the choice, over either end to the other one.
     void step(int by) {
         if (count_ > 0) choose(((chosen_ + by) % count_ + count_) % count_);
     }

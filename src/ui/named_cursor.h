@@ -16,14 +16,14 @@ public:
     void follow(std::vector<std::string> names, int rows);
     void choose(int row) { list_.choose(row); }
     void step(int by) { list_.step(by); }
-    // Only what is shown moves.
+    // Moves what is shown, and leaves the choice.
     void scroll(int rows) { list_.scroll(rows); }
-    // As `menu::move_in_list`.
+    // Moves the choice as `menu::move_in_list` does.
     bool move(const Event& event);
 
     const ListCursor& list() const { return list_; }
     int count() const { return static_cast<int>(names_.size()); }
-    // Of the chosen row; empty in an empty list.
+    // The name of the chosen row; empty in an empty list.
     std::string name() const;
 
 private:

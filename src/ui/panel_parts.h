@@ -32,14 +32,14 @@ Size small_button_size(const Font& font, std::string_view label);
 void draw_small_button(Canvas& canvas, const Font& font, const Rect& button, std::string_view label, Rgb colour,
                        bool lit);
 
-// From the upper left of `room`, in as many rows as its width demands. Returns the place of each.
+// Draws tabs from the upper left of `room`, in as many rows as its width demands. Returns the place of each.
 std::vector<Rect> draw_tabs(Canvas& canvas, const Font& font, const Rect& room,
                             std::span<const std::string_view> labels, int chosen, const Pointer& pointer);
 
-// Behind a row of a list, or another part of a panel.
+// The box behind a row of a list, or another part of a panel.
 void draw_row_box(Canvas& canvas, const Rect& box, bool chosen = false);
 
-// Nothing when the thumb is empty, as that of a `ListCursor` is when all rows are shown.
+// Draws nothing when the thumb is empty, as that of a `ListCursor` is when all rows are shown.
 void draw_scroll_bar(Canvas& canvas, const Rect& track, const Rect& thumb, Rgb colour = {120, 180, 200});
 
 struct TooltipLine {

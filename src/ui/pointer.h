@@ -10,7 +10,7 @@ struct Pointer {
     Viewport viewport{{1, 1}, {1, 1}, ScaleMode::stretch};
 
     bool on(const Rect& logical) const { return viewport.hits(logical, at); }
-    // Its place in the picture, for what follows it.
+    // The pointer's place in the picture, for what follows it.
     Point logical() const { return viewport.to_logical(at); }
     // The same pointer for somebody who can't be pressed, so that nothing of his lights up.
     Pointer away() const { return {{-1, -1}, viewport}; }

@@ -7,7 +7,7 @@ namespace qm {
 
 // The key that goes down, or Key::none. For moving through a list: a key that is held counts again and again.
 inline Key pressed(const Event& event) { return event.kind == Event::Kind::key_down ? event.key : Key::none; }
-// The same for what must happen once, however long the key is held.
+// The key that goes down, for what must happen once, however long it is held.
 inline Key newly_pressed(const Event& event) { return event.repeated ? Key::none : pressed(event); }
 
 constexpr bool confirms(Key key) { return key == Key::enter || key == Key::keypad_enter || key == Key::space; }
@@ -23,7 +23,7 @@ constexpr Key arrow_key(Key key) {
 }
 constexpr Key answer_key(Key key) { return key == Key('y') ? Key::enter : key == Key('n') ? Key::escape : key; }
 
-// Whether it could decide something, as whatever presses a button or a key does that doesn't only move the choice.
+// Whether an event could decide something: it presses a button, or a key that doesn't only move the choice.
 inline bool decides(const Event& event) {
     switch (arrow_key(pressed(event))) {
         case Key::none:
@@ -47,7 +47,7 @@ inline bool is_finger(const Event& event) {
     return event.kind == Event::Kind::finger_down || event.kind == Event::Kind::finger_move ||
            event.kind == Event::Kind::finger_up;
 }
-// Whatever is down now may never be reported as let go.
+// Whether keys, buttons and fingers that are down now may never be reported as let go.
 inline bool lets_all_go(const Event& event) {
     return event.kind == Event::Kind::focus_lost || event.kind == Event::Kind::to_background;
 }

@@ -21,7 +21,7 @@ public:
     virtual ~ModalScreen() = default;
 
     virtual void handle(const Event&, const Pointer&) {}
-    // A finger that it doesn't use comes to `handle` as the mouse.
+    // A finger that the screen doesn't use comes to `handle` as the mouse.
     virtual bool use_finger(const Event&, const Viewport&) { return false; }
     // Whether something is open that the Back button of a phone would close.
     virtual bool has_step_back() const { return false; }

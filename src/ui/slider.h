@@ -16,11 +16,11 @@ public:
     enum class Scale { even, prices };
     explicit Slider(Scale scale = Scale::even) : scale_(scale) {}
 
-    // The value stays within them. A `high` below `low` counts as `low`.
+    // The value stays within the range. A `high` below `low` counts as `low`.
     void set_range(std::int64_t low, std::int64_t high);
     void set_value(std::int64_t value);
     std::int64_t value() const { return value_; }
-    // So many numbers further along the track.
+    // Moves the value by so many numbers along the track.
     void step(std::int64_t by);
 
     // A left press on track or knob, and the moves and the release that follow it, and the wheel over it; says whether
@@ -33,7 +33,7 @@ public:
 private:
     static constexpr int KNOB = 8; // radius
 
-    // Along the track the numbers are counted.
+    // Places along the track. Each number that can be chosen takes one, so large prices lie as close as small ones.
     std::int64_t place_of(std::int64_t value) const;
     std::int64_t value_at(std::int64_t place) const;
     std::int64_t last_place() const;

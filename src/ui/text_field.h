@@ -20,7 +20,7 @@ public:
 
     const std::string& text() const { return text_; }
     std::string_view before_caret() const { return std::string_view(text_).substr(0, caret_); }
-    // At the caret, as far as there is room.
+    // Writes at the caret, as far as there is room.
     void write(std::string_view text);
     // Takes what is typed while the field is the chosen one. Says whether the event was for it.
     bool handle(const Event& event);

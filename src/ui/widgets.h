@@ -17,7 +17,7 @@ inline constexpr Rgb REFUSAL{255, 200, 190};
 void draw_veil(Canvas& canvas);
 // Dark glass with a light edge.
 void draw_dark_panel(Canvas& canvas, const Rect& panel);
-// A part of such a panel.
+// A part of a dark panel.
 void draw_inner_box(Canvas& canvas, const Rect& box);
 
 struct WidgetState {
@@ -26,7 +26,7 @@ struct WidgetState {
     bool primary = false; // what most players want
 };
 void draw_button(Canvas& canvas, const Font& font, const Rect& button, std::string_view label, WidgetState state);
-// A small one in the corner of the screen.
+// A small button in the corner of the screen.
 void draw_chip(Canvas& canvas, const Font& font, const Rect& chip, std::string_view label, Rgb colour, bool lit);
 void draw_checkbox(Canvas& canvas, const Font& font, const Rect& box, std::string_view label, bool checked, bool lit);
 

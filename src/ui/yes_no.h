@@ -20,7 +20,7 @@ public:
     std::optional<bool> handle(const Event& event, const Pointer& pointer);
 
     static Size size(const Font& font);
-    // Each fills its half of `both`.
+    // Each answer fills its half of `both`.
     void draw(Canvas& canvas, const Font& font, const Rect& both, const Pointer& pointer);
 
 private:
