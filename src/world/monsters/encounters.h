@@ -53,8 +53,8 @@ private:
     Bosses bosses_;
 
     bool knows_bosses_ = false; // the server has said which are away
-    bool just_came_ = false;    // to this map, and he may stand on a boss
-    std::optional<Tick> won_;   // the last fight, when he closed its recap
+    bool just_came_ = false;    // the player came to this map, and may stand on a boss
+    std::optional<Tick> won_;   // when the player closed the recap of the last fight
     std::string fought_boss_;   // by his key, on the client that began the fight
 };
 

@@ -52,7 +52,7 @@ public:
     Tile tile() const { return tile_; }
     bool hidden() const { return hidden_; }
 
-    // How it looks.
+    // How the monster looks.
     const MonsterSheet& sheet() const { return *sheet_; }
     Direction shown_facing() const;
     int step() const;
@@ -77,7 +77,7 @@ private:
     bool hidden_, awake_ = false;
     Tick frozen_until_{}, startles_until_{};
 
-    // The way is good for as long as these stay the same.
+    // A way, which is good for as long as its start, its goal and the ground stay the same.
     struct Plan {
         Tile from, goal;
         std::uint64_t ground = 0;
