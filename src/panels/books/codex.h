@@ -15,7 +15,7 @@ class MonsterCodex final : public Panel {
 public:
     explicit MonsterCodex(Play& play);
 
-    // At the page at which it was closed.
+    // Opens at the page at which the codex was closed.
     void open();
 
     Grip grip() const override { return open_ ? Grip::modal : Grip::closed; }
@@ -28,7 +28,7 @@ private:
 
     int per_page() const;
     int total_pages() const;
-    // Over either cover to the other one.
+    // Turns pages, over either cover to the other one.
     void turn(int pages);
     void draw_page_buttons(Canvas& canvas, const Rect& close, const Pointer& pointer);
     void draw_card(Canvas& canvas, const CodexEntry& entry, const Rect& card);

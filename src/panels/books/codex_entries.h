@@ -14,7 +14,7 @@ class MonsterCatalog;
 
 // What the codex knows of one kind of monster.
 struct CodexEntry {
-    // Of its kind, before the card shows more than a shadow.
+    // So many of a kind have to be beaten before its card shows more than a shadow.
     static constexpr std::int64_t KILLS_TO_KNOW = 100;
 
     std::string id, name;
@@ -22,12 +22,12 @@ struct CodexEntry {
     std::vector<std::string> drops; // "Slime Gel (25%)"
     Monster model;                  // who sits for the picture
 
-    // No more than it takes to know it.
+    // How many of the kind were beaten, counted no further than it takes to know it.
     std::int64_t kills_in(const Tally& kills) const;
 };
 
-// By name. Pictures that lie loose in the data folder and belong to no monster yet get an entry too, so that whoever
-// paints one can look at it.
+// The entries, sorted by name. Pictures that lie loose in the data folder and belong to no monster yet get an entry
+// too, so that whoever paints one can look at it.
 std::vector<CodexEntry> codex_entries(const MonsterCatalog& catalog, const Assets& assets);
 
 } // namespace qm

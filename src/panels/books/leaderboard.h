@@ -36,7 +36,7 @@ private:
     bool handle_pointer(const Event& event, const Pointer& pointer);
     bool handle_key(const Event& event);
     void click(const Event& event, const Pointer& pointer);
-    // Returns its place.
+    // Returns the arrow's place.
     Rect draw_arrow(Canvas& canvas, std::string_view label, Point centre, Spot spot, const Pointer& pointer);
     void draw_rows(Canvas& canvas, const Rect& room, const Pointer& pointer);
 

@@ -20,7 +20,7 @@ public:
 
     // A press anywhere on the screen: says whether it was on the button or the panel. One beside the panel closes it.
     bool press(const Pointer& pointer);
-    // With the button still held. Says whether it is on its way over the wheel or the slider.
+    // A move with the button still held. Says whether it drags a colour on the wheel or the slider.
     bool drag(const Pointer& pointer);
     void release() { dragged_.reset(); }
 

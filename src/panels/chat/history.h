@@ -13,7 +13,7 @@ namespace qm {
 enum class ChatTab { global, map, friends };
 inline constexpr std::array CHAT_TABS{ChatTab::global, ChatTab::map, ChatTab::friends};
 
-// "Global". In lower case it is the channel on which one speaks there.
+// "Global". In lower case, a tab's name is the channel on which one speaks there.
 std::string_view tab_name(ChatTab tab);
 
 struct ChatMessage {
@@ -37,7 +37,7 @@ public:
     ChatTab current_tab() const { return current_; }
     void set_current_tab(ChatTab tab);
 
-    // The oldest first.
+    // A tab's messages, the oldest first.
     const std::deque<ChatMessage>& messages(ChatTab tab) const { return tabs_[std::size_t(tab)].messages; }
     int unread(ChatTab tab) const { return tabs_[std::size_t(tab)].unread; }
 

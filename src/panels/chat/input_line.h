@@ -33,7 +33,7 @@ public:
     // The bar and the button can be pressed while the box is hidden, so their places are told apart from drawing.
     void lay_out(const Rect& box, Size screen);
     void draw(Canvas& canvas, Tick now) const;
-    // It lies over all the rest of the box.
+    // The picker lies over all the rest of the box.
     void draw_picker(Canvas& canvas, const Pointer& pointer) const;
 
 private:

@@ -22,16 +22,16 @@ public:
     MessageView(const ChatHistory& history, const Roster& roster, const Font& font, Icons& icons)
         : history_(history), roster_(roster), font_(font), icons_(icons) {}
 
-    // Of a box that shows a message of three lines whole, with its sender.
+    // The height of a box that shows a message of three lines whole, with its sender.
     static int least_height_of_box(const Font& font);
 
     // How many lines the view stands above the newest one; at 0 it follows what comes. Too many mean the oldest.
     int scroll_lines() const { return scroll_lines_; }
     void scroll_to(int lines) { scroll_lines_ = std::max(0, lines); }
-    // 0 before it was ever shown.
+    // 0 before the view was ever shown.
     int lines_in_sight() const;
 
-    // In each frame in which it is drawn.
+    // To be called in each frame in which the view is drawn.
     void lay_out(const Rect& box);
     void draw(Canvas& canvas);
 

@@ -10,13 +10,14 @@ namespace qm {
 // edge; it never leaves the screen.
 class ChatPlacement {
 public:
-    // At the lower left.
+    // The box begins at the lower left.
     ChatPlacement(Size screen, int least_height);
 
     const Rect& rect() const { return rect_; }
     void fit(Size screen);
     void move_beside(const Rect& other);
-    // As near to this as its least size and the screen allow, around the same middle. The pointer loses its hold.
+    // Brings the box as near to `wanted` as its least size and the screen allow, around the same middle. The pointer
+    // loses its hold.
     void resize(const Rect& wanted);
 
     // The pointer takes hold of the box, moves, and lets go.

@@ -13,17 +13,17 @@ namespace qm {
 // What all spellings of a name have in common: "[GM] Ann" is "ann".
 std::string sender_key(std::string_view sender);
 bool is_local_sender(const Roster& roster, std::string_view sender);
-// nullptr for the game's own voices, and for who has left.
+// Who wrote a message; nullptr for the game's own voices, and for who has left.
 PlayerPtr sender_player(const Roster& roster, const ChatMessage& message);
 
 struct MessageStyle {
     Rgba background, border;
     Rgb text, meta;
 };
-// By the kind of sender, with the colours that he has chosen himself.
+// How a message looks: by the kind of sender, with the colours that he has chosen himself.
 MessageStyle message_style(const Roster& roster, const ChatMessage& message);
 
-// The menu icon beside his name. Empty for one's own lines and for the game's.
+// The menu icon beside the sender's name. Empty for one's own lines and for the game's.
 std::string sender_icon(const Roster& roster, const ChatMessage& message);
 
 } // namespace qm

@@ -22,7 +22,7 @@ public:
     void push(const ChatMessage& message, const Rect& box, Tick now);
     void clear() { lines_.clear(); }
     void update(Tick now);
-    // They begin at the top of the box, and move up where they would reach below the `floor`.
+    // The lines begin at the top of the box, and move up where they would reach below the `floor`.
     void draw(Canvas& canvas, const Rect& box, int floor) const;
 
     const std::deque<Line>& lines() const { return lines_; }

@@ -21,10 +21,10 @@ public:
     void draw(Canvas& canvas, const Pointer&) override { box_.draw(canvas, play_); }
     std::string page() const override;
     void back() override { answer(false); }
-    void make_way() override {} // it waits
+    void make_way() override {} // the invitation waits
 
 private:
-    // The newest one that is still open; nullptr when there is none.
+    // The newest invitation that is still open; nullptr when there is none.
     const PartyInvitation* current() const;
     void answer(bool accepted);
 

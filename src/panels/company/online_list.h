@@ -24,7 +24,7 @@ private:
     void draw_row(Canvas& canvas, const Row& row, const Rect& place) const;
 
     bool open_ = false;
-    Tick asked_; // for the list, last
+    Tick asked_; // when the server was last asked for the list
 };
 
 } // namespace qm

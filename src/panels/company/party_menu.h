@@ -12,7 +12,7 @@ class PartyMenu final : public Panel {
 public:
     explicit PartyMenu(Play& play) : Panel(play, "P2P") {}
 
-    // Stays closed when there is nothing to do with him.
+    // The menu stays closed when there is nothing to do with this player.
     void open(const std::string& player_id);
 
     Grip grip() const override { return offer_ ? Grip::modal : Grip::closed; }

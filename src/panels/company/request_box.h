@@ -20,8 +20,8 @@ class RequestBox {
 public:
     // The answer, when the event gives one.
     std::optional<bool> handle(const Event& event, const Pointer& pointer) const;
-    // In each frame in which it is there, so that lists can keep clear of it. The `hint` stands between the question
-    // and the buttons.
+    // To be called in each frame in which the box is there, so that lists can keep clear of it. The `hint` stands
+    // between the question and the buttons.
     void lay_out(Play& play, std::string_view question, std::string_view hint = {});
     void draw(Canvas& canvas, const Play& play);
     // For a new question: nothing can be clicked before it was drawn.

@@ -22,7 +22,7 @@ public:
 
 private:
     bool by_keys() const;
-    // Their ids, the caster's first.
+    // The ids of those whom the spell can be for, the caster's first.
     std::vector<std::string> targets() const;
     void choose_next(int step);
 

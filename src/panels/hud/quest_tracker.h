@@ -10,7 +10,7 @@
 
 namespace qm {
 
-// The active quests with their counts, in the upper right corner. Hidden until he asks for it.
+// The active quests with their counts, in the upper right corner. Hidden until the player asks for them.
 class QuestTracker final : public Panel {
 public:
     explicit QuestTracker(Play& play) : Panel(play, "QUEST") {}

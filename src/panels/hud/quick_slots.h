@@ -15,7 +15,7 @@ namespace qm {
 
 inline constexpr std::size_t QUICK_SLOTS = 3; // of each kind
 
-// Places in his bag, good until it changes.
+// Places in the player's bag, good until the bag changes.
 std::vector<std::size_t> quick_items(const Player& player);
 std::vector<AbilityPtr> quick_spells(const Player& player);
 
@@ -30,7 +30,7 @@ private:
     static std::optional<std::size_t> place_of(const Player& player, std::string_view name);
 
     std::vector<std::string> names_;
-    std::optional<Tick> closes_; // the gap
+    std::optional<Tick> closes_; // the gap that something used up has left
 };
 
 } // namespace qm

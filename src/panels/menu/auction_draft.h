@@ -24,7 +24,7 @@ public:
     std::int64_t buyout() const { return starting_bid() * sliders_[FACTOR].value(); }
     json::object to_packet() const;
 
-    // So many lie in the bag now.
+    // So many of the item lie in the bag now.
     void limit_to(std::int64_t owned) { sliders_[QUANTITY].set_range(1, owned); }
     // Says whether anything has changed.
     bool handle(const Event& event, const Pointer& pointer);

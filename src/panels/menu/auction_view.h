@@ -25,7 +25,7 @@ public:
     void closed() override { draft_.reset(); }
     void refused() override;
     bool handle(const Event& event, const Pointer& pointer) override;
-    // From a draft to the listings.
+    // Steps from a draft to the listings.
     bool back() override;
     // The same keys begin a draft, post it, and bid.
     std::string page() const override { return draft_ ? "draft" : "bids"; }
@@ -64,7 +64,7 @@ private:
     std::vector<Note> notes_above_sliders() const;
     std::vector<Note> notes_below_sliders() const;
     std::vector<Note> fitted(const std::vector<Note>& notes, int width, bool may_break) const;
-    // Beside each other, in as many lines as the width demands.
+    // The buttons stand beside each other, in as many lines as the width demands.
     std::vector<Rect> places_of_buttons(const Rect& room) const;
     void draw_buttons(Canvas& canvas, const std::vector<Rect>& places, const Pointer& pointer);
     // These return the y below what they have drawn.

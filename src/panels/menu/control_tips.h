@@ -5,7 +5,8 @@
 
 namespace qm {
 
-// From the upper left of `room`, in the font. Where that would not fit, the rows close up, and then take the `smaller`.
+// The table begins at the upper left of `room`. Where it would not fit, the rows close up, and then take the `smaller`
+// font.
 void draw_controls_help(Canvas& canvas, const Font& font, const Font& smaller, const Rect& room);
 
 } // namespace qm

@@ -18,7 +18,7 @@ public:
 private:
     enum class Tab { general, controller };
 
-    // Returns the y below them.
+    // Returns the y below the tabs.
     int draw_tabs(Canvas& canvas, Point at);
 
     Tab tab_ = Tab::controller;

@@ -23,7 +23,7 @@ struct MenuEntry {
     std::string words() const;
 };
 
-// In the order of the list. Those without a row come last.
+// All entries in the order of the list. Those without a row come last.
 std::span<const MenuEntry> menu_entries();
 
 } // namespace qm

@@ -33,7 +33,7 @@ private:
         enum class Kind { tab, sort, auction, row } kind;
         int number = 0;
     };
-    // What the question is about. Where it stood counts only among stacks of one name.
+    // What the question is about. The `place` of the stack counts only among those of one name.
     struct Asked {
         std::string name;
         std::size_t place;

@@ -18,7 +18,7 @@ public:
     // `leave` is called when the player has said that he wants to log out.
     MainMenu(Play& play, std::function<void()> leave);
 
-    // Always on the first entry, and without a view.
+    // The menu always opens on the first entry, and without a view.
     void open();
 
     Grip grip() const override { return open_ ? Grip::modal : Grip::closed; }
@@ -41,7 +41,7 @@ private:
     bool handle_list_key(const Event& event);
     bool handle_list_pointer(const Event& event, const Pointer& pointer);
 
-    // These two only while a view is open.
+    // `view` and `view_panel` are there only while a view is open.
     MenuView& view() const { return *views_[*shown_]; }
     Rect view_panel() const;
     void draw_list(Canvas& canvas);

@@ -34,7 +34,7 @@ private:
 
     NamedCursor target_; // among all members
     NamedCursor kicked_; // among those who follow
-    int first_ = 0;      // shown, of a party too large for the screen
+    int first_ = 0;      // the first member shown, of a party too large for the screen
     ClickAreas<std::string> places_;
 };
 

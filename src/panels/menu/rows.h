@@ -20,9 +20,9 @@ inline constexpr Rgb PLAIN{255, 255, 255}, HEADING{255, 255, 0}, NOTE{200, 220, 
 // Rows that can be chosen stand at least so far within the room, or their hand would lie on the panel's edge.
 inline constexpr int ROOM_FOR_HAND = 8;
 
-// With a black edge of one pixel, as all text of the menu has it.
+// Writes with a black edge of one pixel, as all text of the menu has it.
 void write(Canvas& canvas, const Font& font, std::string_view text, Point at, Rgb colour, Align align = Align::left);
-// The same in lines no wider than `width` and `step` apart. Returns the y below them.
+// Writes text in lines no wider than `width` and `step` apart. Returns the y below them.
 int write_wrapped(Canvas& canvas, const Font& font, std::string_view text, Point at, int width, int step, Rgb colour);
 
 // One line of a plain list in the small font, cut to `width`, and marked when it is the chosen one.

@@ -8,7 +8,7 @@ namespace qm {
 
 class Play;
 
-// `list` is the panel that it stands in.
+// `list` is the panel that the corner stands in.
 void draw_season_corner(Canvas& canvas, const Play& play, const Rect& list);
 // The weather to come, while the pointer is on the season.
 void draw_forecast(Canvas& canvas, const Play& play, const Rect& list, const Pointer& pointer);

@@ -16,7 +16,7 @@ public:
     void draw(Canvas& canvas, const Rect& room, const Pointer& pointer) override;
 
 private:
-    // Of all but the lines of the statuses.
+    // The height of all but the lines of the statuses.
     int fixed_height(int width) const;
 
     GearGrid grid_;

@@ -17,7 +17,7 @@ class MenuHost {
 public:
     // Another view takes the place of the open one, without a sound.
     virtual void show(std::string_view key) = 0;
-    // The whole menu.
+    // Closes the whole menu.
     virtual void close() = 0;
     virtual void log_out() = 0;
 
@@ -43,25 +43,26 @@ public:
     MenuView& operator=(const MenuView&) = delete;
 
     virtual void opened() {}
-    // However it is left: by Escape, by a click on the list, by a fight.
+    // However the view is left: by Escape, by a click on the list, by a fight.
     virtual void closed() {}
-    // It was asked for by somebody below the level of its entry.
+    // The view was asked for by somebody below the level of its entry.
     virtual void refused() {}
 
-    // Every key but Escape, and the pointer unless it is on the list. Says whether it used the event.
+    // Is given every key but Escape, and the pointer unless it is on the list. Says whether the view used the event.
     virtual bool handle(const Event&, const Pointer&) { return false; }
     // Escape. False when there is nothing within the view to step out of, so that the view itself closes.
     virtual bool back() { return false; }
 
-    // As that of a Panel, within the view.
+    // As `Panel::page`, within the view.
     virtual std::string page() const { return {}; }
 
-    // While it is open: in every frame, and before every event, which so finds the cursors on what exists.
+    // While the view is open: in every frame, and before every event, which so finds the cursors on what exists.
     virtual void update(Tick, const Rect& /*room*/) {}
     // In every frame, open or not: for what the server answers late.
     virtual void listen(Tick) {}
     virtual void draw(Canvas& canvas, const Rect& room, const Pointer& pointer) = 0;
-    // Of a room of this width, when the panel is to grow beyond the height of its entry. It never leaves the screen.
+    // The height of a room of this width, when the panel is to grow beyond that of its entry. It never leaves the
+    // screen.
     virtual int wanted_height(int /*width*/) const { return 0; }
 
 protected:

@@ -10,7 +10,7 @@
 
 namespace qm {
 
-// What can be made at a forge, a workbench or a fire. Choosing a recipe makes one piece at once, and closes it.
+// What can be made at a forge, a workbench or a fire. Choosing a recipe makes one piece at once, and closes the menu.
 class CraftingMenu final : public Panel {
 public:
     explicit CraftingMenu(Play& play) : Panel(play, "CRAFT") {}
@@ -44,9 +44,9 @@ private:
     bool open_ = false;
     RecipeList list_;
     std::map<std::string, int, std::less<>> left_at_; // the row of each profession, where its list opens again
-    Inventory judged_;                                // as it was when the rows got their verdicts
+    Inventory judged_;                                // the bag, as it was when the rows got their verdicts
     std::vector<Written> written_;
-    int written_for_ = 0; // the width; 0: they have to be written anew
+    int written_for_ = 0; // the width; 0: the rows have to be written anew
 };
 
 } // namespace qm

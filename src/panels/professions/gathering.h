@@ -31,7 +31,7 @@ private:
         NodeCell node;
         Yield yield;
         Tile stood;         // where he was when he began
-        std::int64_t level; // and how good
+        std::int64_t level; // and how good he was
         Tick began;
         int strikes = 0;
         std::optional<Tick> tree_down{}; // he has felled it, and watches it fall until then
@@ -39,7 +39,7 @@ private:
 
     std::string refusal(const Practice& practice) const;
     void begin(const FacedNode& faced, const Practice& practice, Yield yield);
-    // Says whether it is over.
+    // Says whether the try is over.
     bool go_on(Try& attempt, Tick now);
     void resolve(Try& attempt, Tick now);
     bool fell_tree(const Try& attempt, Tick now);
@@ -49,7 +49,7 @@ private:
     void leave_empty(const Place& place, std::chrono::milliseconds lasts, Tick from);
     void tell_time(std::string_view type, const Place& place, std::chrono::milliseconds lasts, Tick from);
 
-    // Several only when he is led or sent away in mid-swing, and begins again there.
+    // There are several tries only when the player is led or sent away in mid-swing, and begins again there.
     std::vector<Try> tries_;
 };
 

@@ -29,11 +29,11 @@ public:
 
     // Gives each row its verdict. Says whether any is another one than before.
     bool judge(const Player& player);
-    // To the first one that he can make now. Stays where it is when there is none.
+    // Chooses the first recipe that the player can make now. The choice stays where it is when there is none.
     void choose_craftable();
-    // To the next recipe up (-1) or down (1), over either end to the other one.
+    // Chooses the next recipe up (-1) or down (1), over either end to the other one.
     void step(int way);
-    // By so many rows, headers among them, and no further than the ends.
+    // Moves the choice by so many rows, headers among them, and no further than the ends.
     void jump(int by);
 
     // "Smithing Lv 1-5", "Charcoal", "Iron Helm (lvl 10+)"

@@ -14,7 +14,7 @@ namespace qm {
 // to be the mouse. It knows neither window nor game: places go in, and what they mean comes out.
 class Fingers {
 public:
-    // What lies under them.
+    // What lies under the fingers.
     struct Ground {
         TouchLayout layout;
         Rect chat{};
@@ -37,7 +37,7 @@ public:
     Outcome handle(const Event& event, const Ground& ground, Tick now);
     // The step of the cursor that is due because a finger rests on the D-pad.
     std::optional<TouchButton> repeat(const Ground& ground, Tick now);
-    // No button fires.
+    // All fingers are gone, and no button fires.
     void lift_all();
 
     // The way that the character is to walk: from -1 to 1, right and down.
@@ -56,7 +56,7 @@ private:
         bool on_button = true;
         bool walks = false;
     };
-    // As things were when it began.
+    // As things were when the pinch began.
     struct Pinch {
         std::optional<Zone> zone; // none: the chat
         double distance, scale;

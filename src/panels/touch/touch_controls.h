@@ -63,9 +63,9 @@ private:
     Row row_;
     Situation situation_;
     TouchLayout layout_;
-    Fingers::Ground ground_; // the same without the buttons that take no press
+    Fingers::Ground ground_; // with the layout, but without the buttons that take no press
     Fingers fingers_;
-    std::optional<Fingers::Scaled> pinched_; // and not yet among the options
+    std::optional<Fingers::Scaled> pinched_; // the group that is being resized, until its scale is among the options
 };
 
 } // namespace qm

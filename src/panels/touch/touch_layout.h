@@ -22,7 +22,7 @@ enum class Zone { dpad, face, util };
 class ZoneScales {
 public:
     double of(Zone zone) const { return scales_[static_cast<std::size_t>(zone)]; }
-    // Held within the zone's range.
+    // The scale is held within the zone's range.
     void set(Zone zone, double scale);
 
 private:
@@ -36,8 +36,8 @@ struct TouchScene {
     ZoneScales scales{};
     bool menu_open = false, in_combat = false;
     int bar_top = 0;  // 0: there is no bar
-    Rect chat{};      // the D-pad keeps clear of these two
-    Rect condition{}; // his hit points
+    Rect chat{};      // the D-pad keeps clear of chat and condition
+    Rect condition{}; // the player's hit points
 };
 
 struct RoundButton {
@@ -58,14 +58,14 @@ struct TouchLayout {
     int dpad_hit_r = 0, dpad_deadzone = 0, dpad_outer_r = 0;
     int slop = 0; // how far beside a button a finger still presses it
 
-    // In the middle and along the diagonals a finger keeps the way that it had.
+    // The way of the D-pad at this place. In its middle and along the diagonals a finger keeps the way that it had.
     std::optional<TouchButton> direction_at(Point at, std::optional<TouchButton> before) const;
-    // Among the controls, whether on one or between them.
+    // Whether a place is among the thumbs' controls, on one or between them.
     bool on_thumb_controls(Point at, int pad) const;
     std::optional<Zone> zone_at(Point at) const;
 };
 
-// The nearest one of those that reach so far.
+// The nearest button that is no further than `reach` from this place.
 const RoundButton* button_at(const std::vector<RoundButton>& buttons, Point at, int reach);
 
 } // namespace qm

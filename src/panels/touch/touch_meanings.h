@@ -5,7 +5,7 @@
 
 namespace qm {
 
-// What a button on the screen stands for. Each is some key, so no panel need know of them.
+// What a button on the screen stands for. Each button is some key, so no panel need know of them.
 struct TouchMeaning {
     Key key = Key::none;
     bool only_its_action = false; // what the key asks for on the map, and nothing that a panel might make of it

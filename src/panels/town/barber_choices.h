@@ -15,12 +15,12 @@ extern const HairPalette BARBER_COLOR_CHOICES;
 
 // The swatch that stands for somebody's own colour: that of the same name, else the nearest.
 int barber_swatch_of(const std::optional<Rgb>& own);
-// What he would get with this swatch. The one that stands for his own colour leaves it as it is.
+// What somebody would get with this swatch. The one that stands for his own colour leaves it as it is.
 Rgb barber_colour(int swatch, const std::optional<Rgb>& own);
 
 // "1-Buzz-Cut-Hair.png" is "Buzz Cut Hair". For a picture or a token.
 std::string barber_hair_style_label(std::string_view name);
-// By label: all that there are pictures of, and his `own` in any case.
+// The hair styles sorted by label: all that there are pictures of, and the customer's `own` in any case.
 std::vector<OfferedHair> barber_hair_entries(const HairStyles& styles, const std::string& own);
 
 } // namespace qm

@@ -12,8 +12,8 @@ namespace qm {
 class Townsman;
 
 // One line of speech at the bottom of the screen, under the speaker's name and face. It goes by itself when there was
-// time to read it, unless it is one of the inn's two questions. For a moment longer a key that was to end it is its
-// own.
+// time to read it, unless it is one of the inn's two questions. A key that was to end the line and comes a moment late
+// is still the dialogue's.
 class Dialogue final : public Panel {
 public:
     explicit Dialogue(Play& play) : Panel(play, "DIALOGUE") {}

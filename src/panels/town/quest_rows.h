@@ -20,13 +20,13 @@ struct QuestRow {
     Quest quest;
     std::string label, tags, status; // the status is one word or two
     Deed deed = Deed::noop;
-    std::vector<Goal> goals; // none among the completed ones
+    std::vector<Goal> goals; // none for a completed quest
 
-    // Its one goal, or how many of them are done.
+    // The quest's one goal, or how many of several are done.
     std::string goal_line() const;
 };
 
-// For somebody of this level.
+// The rows of a tab for somebody of this level.
 std::vector<QuestRow> build_quest_menu_items(const QuestLog& log, QuestTab tab, WallTime now, std::int64_t level);
 
 // Where the menu opens: at what can be turned in; at what can be taken, when he has nothing to do; else at the tab that

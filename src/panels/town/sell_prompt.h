@@ -14,12 +14,12 @@ namespace qm {
 // can change the bag while it is open.
 class SellPrompt {
 public:
-    // It opens on all of them.
+    // The prompt opens on all pieces.
     SellPrompt(std::string item_name, std::int64_t held);
 
     const std::string& item_name() const { return item_name_; }
     std::int64_t quantity() const { return slider_.value(); }
-    // For when he has fewer than he had.
+    // For when the player has fewer pieces than he had.
     void limit_to(std::int64_t held);
 
     // Whether to sell, once the event is an answer.

@@ -26,12 +26,12 @@ public:
     void update(Tick now) override;
     void draw(Canvas& canvas, const Pointer& pointer) override;
     std::string page() const override;
-    // From the prompt to the list, from there to the menu, from there out.
+    // Steps from the prompt to the list, from there to the menu, from there out.
     void back() override;
 
 private:
     enum class State { closed, menu, buying, selling };
-    // As the player saw it last. He sells what its name says, wherever that has gone in his bag since.
+    // A row as the player saw it last. He sells what its name says, wherever that has gone in his bag since.
     struct Row {
         std::string name;
         std::int64_t price = 0, quantity = 0; // stock has no quantity

@@ -34,11 +34,11 @@ private:
     Constellation sky_;
     std::size_t selected_ = 0;
     std::optional<std::size_t> hovered_;
-    std::size_t seen_ = 0; // the one that he has seen selected
+    std::size_t seen_ = 0; // the star that the player has seen selected
     int scroll_ = 0;       // the first line of the description that is shown
 
     Rect room_, tree_;
-    // There are none of these without a star.
+    // A sky without stars has neither a chart nor details.
     std::optional<StarChart> chart_;
     std::optional<StarDetails> details_;
 };

@@ -58,7 +58,7 @@ struct StarChart {
     Outlook outlook;
     Rect inner; // what the unit square becomes
     Point hub;
-    std::vector<Branch> branches; // these two as in the constellation
+    std::vector<Branch> branches; // branches and stars are numbered as in the constellation
     std::vector<Star> stars;
     std::vector<Line> spokes, links;
     std::vector<Label> tags;   // of branches
@@ -70,7 +70,7 @@ struct StarChart {
 // The sky has at least one star.
 StarChart chart_of(const Constellation& sky, const Outlook& outlook, const Font& font);
 
-// What a star's next rank takes, which is never nothing.
+// The skill points that a star's next rank takes: at least one.
 std::int64_t price_of(const SkillTreeNode& node, std::int64_t rank);
 
 } // namespace qm

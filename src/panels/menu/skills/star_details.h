@@ -16,7 +16,7 @@ public:
     // For a room that is `width` wide.
     StarDetails(const Constellation& sky, const Outlook& outlook, const Typefaces& type, int width);
 
-    // With one line of the description, and the hint at the others.
+    // The height with one line of the description, and the hint at the others.
     int least_height() const;
     // The furthest that the description can be scrolled in a room of this height.
     int last_scroll(int height) const;

@@ -6,7 +6,7 @@
 
 namespace qm {
 
-// Everything but the night behind it. The selected star pulses with the time.
+// Draws all of a chart but the night behind it. The selected star pulses with the time.
 void draw_star_chart(Canvas& canvas, const StarChart& chart, const Font& font, Tick now);
 
 } // namespace qm
