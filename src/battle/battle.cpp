@@ -173,7 +173,7 @@ Battle::Belongings Battle::take(Report report, Tick now) {
 
     Belongings belongings;
     if (report.gold_target_id == local_id_) belongings.gold = std::max<std::int64_t>(0, report.gold_delta);
-    // Only what he chose himself leaves his bag, whatever the leader says.
+    // Only what the local player chose himself leaves his bag, whatever the leader says.
     const auto chosen = own_items_.extract(report.action_id);
     if (chosen && type == ActionType::item) belongings.used_item = chosen.mapped();
     return belongings;
@@ -318,18 +318,18 @@ void Battle::look_for_standstill(Tick now) {
                        leader ? (*leader)->name : leader_id_));
 }
 
-// As soon as the last line has been read.
+// Asks as soon as the last line has been read.
 void Battle::ask_for_choice(Tick now) {
     if (now >= read_by_) demand("Your turn!");
 }
 
-// Stands until something else is said.
+// Shows a line that stands until something else is said.
 void Battle::demand(std::string line) {
     message_ = std::move(line);
     read_by_ = Tick::max();
 }
 
-// What it said goes with it.
+// What the menu said goes with it.
 void Battle::close_menu() {
     if (menu_ && read_by_ == Tick::max()) {
         message_.clear();
@@ -384,7 +384,8 @@ void Battle::flee(Tick now) {
 
 // ---- Telling the picture --------------------------------------------------------------------------------------------
 
-// The effect starts early, to hide the time that the report takes. Not where a status may make something else of it.
+// The effect of an action starts early, to hide the time that the report takes, but not where a status may make
+// something else of the action.
 void Battle::show_choice(const Fighter& actor, const Choice& choice) {
     if (charge_turns(actor, choice) > 0 || may_be_forced(*actor)) return;
     const std::string effect = effect_name(choice.anim, choice.type, choice.name);

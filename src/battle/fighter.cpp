@@ -29,7 +29,7 @@ void keep_within_bounds(Actor& actor) {
 
 Fighter::Fighter(std::shared_ptr<const Player> player, const Vitals& vitals) : body_(*player), player_(player) {
     Player& copy = std::get<Player>(body_);
-    copy.inventory = {}; // he is copied for every action
+    copy.inventory = {}; // a fighter is copied for every action
     copy.hp = vitals.hp.value_or(copy.hp);
     copy.mp = vitals.mp.value_or(copy.mp);
     copy.max_hp = vitals.max_hp.value_or(copy.max_hp);

@@ -18,7 +18,7 @@ constexpr std::string_view MOVE = "menu_move", CONFIRM = "menu_confirm", CANCEL 
 // The three lists stand at the places that their pages have.
 constexpr std::string_view ACTIONS[] = {"Attack", "Magic", "Skills", "Item", "Flee"};
 constexpr std::size_t ATTACK = 0, FLEE = 4;
-// Of an empty list, by its page.
+// What stands in an empty list, by its page.
 constexpr std::string_view NOTHING_THERE[] = {"", "No magic learned yet.", "No skills learned yet.",
                                               "No usable items."};
 

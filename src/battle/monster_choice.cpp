@@ -21,7 +21,7 @@ bool may_howl(const Fighter& monster, bool heard_howl) {
     return monster->howl_cooldown <= 0 && !monster->atk_buffed && !monster.is_reinforcement && !heard_howl;
 }
 
-// The one of his side who is worst off, if that is bad enough.
+// The one of a monster's side who is worst off, if he has lost enough to be healed.
 const Fighter* patient(const Fighters& fighters, const Fighter& monster) {
     const auto health = [](const Fighter* one) { return 100 * (*one)->hp / (*one)->max_hp; };
     const Fighter* worst = std::ranges::min(fighters.within_reach(monster, Reach::Side::allies), {}, health);

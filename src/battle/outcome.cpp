@@ -83,7 +83,7 @@ public:
 
         const bool is_target = std::ranges::find(targets_, &actor_) != targets_.end();
         if (!is_target && (user()->hp != actor_->hp || user()->barriers != actor_->barriers)) {
-            // Without a name or a line: nothing new happens, and no effect plays.
+            // This report has neither a name nor a line: nothing new happens, and no effect plays.
             describe(reports.emplace_back(), *actor_, *user());
         }
         for (Report& report : reports) sign(report);
@@ -129,7 +129,7 @@ private:
         return report;
     }
 
-    // The line that says how it failed, if it did.
+    // The line that says how an attack or a skill failed, if it did.
     std::string evade(const Fighter& target) {
         const bool aimed = choice_.type == ActionType::attack || choice_.type == ActionType::skill;
         if (!aimed || target.is_member() == actor_.is_member()) return {};
@@ -174,7 +174,7 @@ private:
         if (report.applied_statuses.empty() && !report.words.empty()) say_who_stopped_it(report, *target);
     }
 
-    // In place of what the line claims that the status has done.
+    // Says what stopped a status, in place of what the line claims that it has done.
     void say_who_stopped_it(Report& report, const Actor& target) const {
         std::string& line = report.text;
         if (report.damage == 0) line = fmt::format("{} uses {}!", actor_->name, report.name);
@@ -239,7 +239,7 @@ Outcome work_out(const Fighters& fighters, const Fighter& actor, const Choice& c
     if (std::string line = obstacle(actor, choice, targets); !line.empty()) {
         return idle_turn(actor, std::string(name_of(ActionType::pass)), std::move(line));
     }
-    // Who is among his own targets comes last, since he may not live through it.
+    // An actor who is among his own targets comes last, since he may not live through it.
     std::ranges::stable_partition(targets, [&](const Fighter* target) { return target != &actor; });
     return Deed(actor, choice, targets, random).carry_out();
 }

@@ -54,7 +54,7 @@ Recap::Recap(const Spoils& spoils, const std::vector<Fighter>& members, Tick now
             {member.id(), member->name, leads, std::max<std::int64_t>(0, told), gold.each + (leads ? gold.rest : 0)});
     }
     if (shares.empty()) return;
-    // The server may have raised them.
+    // The server may have raised the shares.
     exp = {0, std::ranges::min_element(shares, {}, &Share::exp)->exp, 0};
     for (const Share& share : shares) {
         exp.total += share.exp;

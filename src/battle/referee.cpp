@@ -12,7 +12,7 @@
 namespace qm {
 namespace {
 
-// What only the one who works actions out needs to know.
+// Keeps what no report tells, since only the leader, who works actions out, needs to know it.
 void keep_untold(Fighter& fighter, const Fighter& copy) {
     // Blows go by STR, for which `atk` only stands in: without this a howl would announce a rise and change nothing.
     if (copy->atk > fighter->atk && fighter->stats.has("STR")) fighter->stats.add("STR", copy->atk - fighter->atk);

@@ -22,7 +22,7 @@ void take_statuses(Actor& target, const Report& report) {
     if (target.has_status("taunted") && !report.taunter.empty()) target.taunt_target_ids = {report.taunter};
 }
 
-// Says whether it hurt him.
+// Says whether the report hurt the target.
 bool take_target(Fighter& target, const Fighter* actor, const Report& report, BattleEvents& events) {
     const auto say = [&](std::string word) { events.pops_up({target.id(), Popup::Kind::word, 0, std::move(word)}); };
     const std::int64_t hp = target->hp, mp = target->mp;
@@ -116,7 +116,7 @@ void take_status_update(Fighters& fighters, const StatusUpdate& update) {
     }
 }
 
-// On a sound follower it changes nothing, so every line here tells of a screen that had gone astray.
+// A snapshot changes nothing on a sound follower, so every line here tells of a screen that had gone astray.
 void take_vitals(Fighters& fighters, const Vitals& vitals) {
     Fighter* fighter = fighters.find(fighters.id_meant_by(vitals.id));
     if (!fighter) {

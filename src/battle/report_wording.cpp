@@ -15,7 +15,7 @@ constexpr std::pair<std::string_view, std::int64_t> USUAL_HEALING[] = {
     {"heal", 50}, {"greater heal", 150}, {"greaterheal", 150}};
 constexpr std::int64_t USUAL_STATUS_TURNS = 3;
 
-// In lower case.
+// The words of a text, in lower case.
 std::vector<std::string> words_in(std::string_view text) {
     std::string plain = lower(text);
     for (char& c : plain) {
@@ -40,7 +40,7 @@ bool reads_like_healing(const Report& report) {
            has_word(report.text, {"heal", "heals", "restore", "restores", "cure", "cures"});
 }
 
-// The first that is a word of its own; 0 without one.
+// The first number that is a word of its own; 0 without one.
 std::int64_t number_in(std::string_view text) {
     for (const std::string& word : words_in(text)) {
         if (std::ranges::all_of(word, is_digit)) return *first_number(word);

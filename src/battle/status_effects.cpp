@@ -11,7 +11,7 @@
 namespace qm {
 namespace {
 
-enum Guard { red, blue, none }; // the barrier that stops it: physical, magic, or neither
+enum Guard { red, blue, none }; // the barrier that stops a status: physical, magic, or neither
 enum Trait : unsigned {
     NO_DODGE = 1,
     SLOW = 2,        // charges one turn longer
@@ -102,7 +102,7 @@ std::int64_t count_with(const Actor& actor, Trait trait) {
     return std::ranges::count_if(effects_on(actor), [trait](const Effect* effect) { return effect->traits & trait; });
 }
 
-// When this is an element and he has one already: that one ends, and this is what the two make.
+// What a new element makes with the one that the target has already, which ends. Nothing without two elements.
 std::optional<AppliedStatus> react(Actor& target, std::string_view status) {
     const auto* coming = std::ranges::find(ELEMENTS, status);
     const auto* there = std::ranges::find_if(ELEMENTS, [&](std::string_view one) { return target.has_status(one); });
