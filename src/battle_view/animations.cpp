@@ -8,7 +8,7 @@
 namespace qm::battle_view {
 namespace {
 
-// These stay with their target. Every other effect stays where he stood.
+// The effects that stay with their target. Every other one stays where he stood.
 constexpr std::string_view OF_STATUSES[] = {
     "stun",     "bleed",    "blind",    "dazed",    "sleep",    "burned",    "drowsy",    "frozen",   "poison",
     "blinded",  "bruised",  "charmed",  "chilled",  "plagued",  "shocked",   "silence",   "stunned",  "taunted",

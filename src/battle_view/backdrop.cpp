@@ -62,7 +62,7 @@ std::vector<std::string> paths_for(std::string_view text) {
     return paths;
 }
 
-// One name, or a list of them.
+// The names in a map's entry in the table, which is one name or a list of them.
 std::vector<std::string> names_in(const json::value& entry, const MapId& map) {
     if (entry.is_string()) {
         std::string name(entry.get_string());
@@ -77,7 +77,7 @@ std::vector<std::string> names_in(const json::value& entry, const MapId& map) {
     return names;
 }
 
-// Enlarged beyond the scene, and cut to the screen. Below it the screen is black.
+// The picture, enlarged beyond the scene and cut to the screen. Below the scene the screen is black.
 Image fit_to_screen(const Image& picture, const Layout& layout) {
     const int height = std::max(1, layout.bottom);
     const Size size{int(round_even(layout.screen.w * ZOOM)), int(round_even(height * ZOOM))};

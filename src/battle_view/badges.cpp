@@ -44,7 +44,8 @@ void paint_shield(Canvas& canvas, Size size, const Paint& paint) {
     canvas.line(at(6, int(h * 0.58)), at(w - 6, int(h * 0.58)), {0, 0, 0, 52});
 }
 
-// One pixel wider and higher than the badge counts for: its outline runs through the far corners.
+// The picture is one pixel wider and higher than the badge counts for: the badge's outline runs through the far
+// corners.
 Image make_badge(const Font& font, const Kind& kind, int points) {
     const Image text = font.picture(std::to_string(points));
     const auto small = [](int length) { return int(round_even(length * SHIELD_VALUE_TEXT_SCALE)); };
@@ -61,7 +62,7 @@ Image make_badge(const Font& font, const Kind& kind, int points) {
     return badge.take();
 }
 
-// An enemy's stand under his visible body, a member's under his square.
+// An enemy's badges stand under his visible body, a member's under his square.
 Point anchor_of(const Fighter& fighter, const Figure& figure) {
     const Rect& place = figure.place;
     if (fighter.is_member()) return {place.centre().x, place.bottom()};

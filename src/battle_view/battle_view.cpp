@@ -64,7 +64,7 @@ struct BattleView::Stock {
     Image arrow;
 };
 
-// What ends with it.
+// What ends with a fight.
 struct BattleView::Showing {
     std::shared_ptr<const Battle> battle;
     Cast cast;
@@ -111,7 +111,7 @@ void BattleView::update(Tick now, Size screen, const Circumstances& around) {
     show.layout = battle_view::Layout(screen);
     show.shadows = shadow_strength(around.time_of_day);
 
-    // The figures hear of it first, and then stand where effects and numbers belong, a newcomer too.
+    // The figures hear of what has happened first, and then stand where effects and numbers belong, a newcomer too.
     const auto actions = std::exchange(show.new_actions, {});
     const auto news = std::exchange(show.new_popups, {});
     for (const ActionSight& sight : actions) {

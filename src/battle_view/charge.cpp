@@ -56,7 +56,7 @@ void draw_sigil(const Frame& frame, const Fighter& fighter, const Figure& figure
                             [&sigil](Canvas& layer) { sigil.paint(layer); });
 }
 
-// They are few and far apart, so each is added as a dot of its own: a layer for them would be nearly all empty.
+// Sparks are few and far apart, so each is added as a dot of its own: a layer for them would be nearly all empty.
 void draw_sparks(const Frame& frame, const Fighter& fighter, const Figure& figure, Sparks which) {
     const double growth = grown(figure);
     if (growth <= UNSEEN) return;
@@ -96,7 +96,7 @@ void draw_charge_label(const Frame& frame, const Fighter& fighter, const Figure&
     const Rect body = extent(frame, fighter, figure);
     const int width = font.width(label) + 2 * EDGE, height = font.line_step() + EDGE;
     Rect place{body.centre().x - width / 2, std::min(body.y, above) - font.line_step() - 6, width, height};
-    // Above those in its way, from the lowest on.
+    // The label rises above those in its way, from the lowest on.
     std::ranges::sort(taken, std::greater(), &Rect::y);
     for (const Rect& other : taken) {
         if (!place.cut(other).empty()) place.y = other.y - height;

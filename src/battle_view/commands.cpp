@@ -12,14 +12,14 @@
 namespace qm::battle_view {
 namespace {
 
-// By BattleMenu::Page.
+// The titles of the lists, by BattleMenu::Page.
 constexpr std::string_view TITLES[] = {"ACTIONS", "MAGIC", "SKILLS", "ITEMS"};
 constexpr Rgb TITLE{188, 206, 228}, RULE{95, 124, 170}, TARGET{255, 218, 162};
 constexpr int LEFT = 26, HEAD = 24, HEAD_AND_FOOT = 42, ARROW_SIDE = 16, HINT_HEIGHT = 34;
 
 int menu_step(const Frame& frame) { return frame.panel_font.line_step() + 6; }
 
-// It stands on the lower edge of the scene, in the middle of what the rail leaves, and grows upwards.
+// The menu stands on the lower edge of the scene, in the middle of what the rail leaves, and grows upwards.
 Rect panel_for(const Frame& frame, std::size_t entries) {
     const Layout& layout = frame.layout;
     const int room = std::max(146, layout.rail_x - 16) - LEFT, width = bound(room, 150, 300);
@@ -61,7 +61,7 @@ void draw_list(const Frame& frame, const BattleMenu& choices) {
     canvas.outlined_text(font, boost, {panel.x + 12, panel.bottom() - 16}, menu::DIM);
 }
 
-// In the commands' place, where the eye still is, and no thumb.
+// The hint stands in the commands' place, where the eye still is, and no thumb.
 void draw_hint(const Frame& frame, const BattleMenu& choices) {
     constexpr int MARGIN = 12;
     constexpr std::string_view TEXT = "SELECT TARGET";

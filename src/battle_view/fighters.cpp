@@ -83,8 +83,8 @@ void draw_fighters(const Frame& frame) {
     for (const Fighter& member : frame.battle.fighters().members()) draw_fighter(frame, member);
 }
 
-// It stands between the two sides, right beside the body: at the edge of a picture that is mostly empty it would lie on
-// a neighbour, and point at him.
+// The arrow stands between the two sides, right beside the body: at the edge of a picture that is mostly empty it would
+// lie on a neighbour, and point at him.
 void draw_target_arrow(const Frame& frame) {
     const Fighter* target = aimed_at(frame);
     const Figure* figure = target ? frame.cast.find(target->id()) : nullptr;

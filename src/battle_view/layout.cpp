@@ -38,7 +38,7 @@ SlotPlan member_plan(std::size_t index, std::size_t count) {
     return {-span / 2 + double(index) * span / gaps, -0.3 + 0.22 * along, 0.86 + 0.18 * along, 0.88 - 0.76 * along};
 }
 
-// Enlarged so that what measures `has` now measures `least`.
+// A size, enlarged so that what measures `has` now measures `least`.
 Size raised(Size size, int has, int least) {
     if (has <= 0 || has >= least) return size;
     const double by = double(least) / has;

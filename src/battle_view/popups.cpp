@@ -22,7 +22,7 @@ struct Motion {
     std::chrono::milliseconds lifetime;
     int speed, lift;
 };
-// By Popup::Kind: damage, mana, word.
+// How popups rise, by Popup::Kind: damage, mana, word.
 constexpr Motion MOTIONS[] = {{1200ms, 74, 10}, {1050ms, 60, 10}, {1000ms, 60, 0}};
 
 std::string text_of(const Popup& popup) {

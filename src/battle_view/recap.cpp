@@ -56,7 +56,7 @@ Lines loot_of(const Recap& recap) {
     return lines;
 }
 
-// In company it closes by itself, and says so in time.
+// In company the recap closes by itself, and says so in time.
 std::string foot_of(const Recap& recap, Tick now) {
     const auto left = recap.shown + LONGEST_RECAP - now;
     if (recap.shares.size() == 1 || left > LAST_SECONDS || left <= 0s) return std::string(FOOT);

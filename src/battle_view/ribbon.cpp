@@ -80,7 +80,7 @@ void draw_place(const Frame& frame, const Fighter& fighter, Point middle, bool a
                                menu::TEXT, Align::centre);
 }
 
-// In the room that the rail leaves, as near to the middle as it can.
+// The message stands in the room that the rail leaves, as near to the middle as it can.
 void draw_below_ribbon(const Frame& frame, std::string_view message) {
     const Font& font = frame.font;
     const int right = frame.layout.rail_x - 12, room = std::max(100, right - LEFT);

@@ -117,7 +117,7 @@ void Sigil::paint_sparks(Canvas& layer) const {
     }
 }
 
-// And the wisps that rise from it.
+// Paints the lightning, and the wisps that rise from the sigil.
 void Sigil::paint_lightning(Canvas& layer) const {
     for (int k = 0; k < 2; ++k) {
         const double angle = forward_ + k * pi + 0.6 * std::sin(ms_ / 280 + k);

@@ -32,7 +32,7 @@ constexpr Chip CHIPS[] = {
 constexpr int CHIP_GAP = 4, CHIP_RADIUS = 4, CHIP_LIFT = 8, SCREEN_MARGIN = 2;
 constexpr Size CHIP_PADDING{5, 2};
 
-// Side by side, their middle at the height `y`. Returns how high they reach.
+// The signs stand side by side, their middle at the height `y`. Returns how high they reach.
 int draw_row_of_signs(const Frame& frame, std::span<const EffectSheetPtr> sheets, int middle, int y) {
     int width = 0, top = y;
     for (const EffectSheetPtr& sheet : sheets) width += sheet->frames.front().width();
@@ -48,7 +48,7 @@ int draw_row_of_signs(const Frame& frame, std::span<const EffectSheetPtr> sheets
     return top;
 }
 
-// The first row lies on the upper edge of the body. Returns how high they reach.
+// The first row of signs lies on the upper edge of the body. Returns how high they reach.
 int draw_statuses(const Frame& frame, const Actor& actor, const Rect& body) {
     std::vector<EffectSheetPtr> sheets;
     for (const std::string_view name : signs_of(actor)) {
@@ -64,7 +64,7 @@ int draw_statuses(const Frame& frame, const Actor& actor, const Rect& body) {
     return top;
 }
 
-// In a row above `above`. Returns how high they reach.
+// The chips stand in a row above `above`. Returns how high they reach.
 int draw_chips(const Frame& frame, const Actor& actor, int middle, int above) {
     const Font& font = frame.panel_font;
     std::vector<std::pair<const Chip*, std::string>> shown;

@@ -31,7 +31,7 @@ WorkSurface::Shape outline(Rect rect, float radius) {
     return [=](Canvas& stencil) { stencil.frame(rect, WHITE, 1, radius); };
 }
 
-// From the colour itself to half as bright and transparent.
+// With `by` from 0 to 1, a colour goes from itself to half as bright and transparent.
 Rgba faded(Rgba colour, double by) {
     const auto channel = [by](int value) { return int(value + (value / 2 - value) * by); };
     return {channel(colour.r), channel(colour.g), channel(colour.b), int(colour.a * (1 - by))};

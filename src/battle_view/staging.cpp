@@ -17,7 +17,7 @@ constexpr std::int64_t BREATH_MS = 2300;
 constexpr double BOB = 2, SQUASH = 0.012;
 constexpr int DARKEST_SHADOW = 220;
 
-// A darker rim around a lighter middle.
+// A shadow has a darker rim around a lighter middle.
 Image make_shadow(Size size) {
     struct Ring {
         double left, top, width, height, strength;
@@ -51,7 +51,7 @@ Breath breath_of(std::string_view id, double depth, std::int64_t ms) {
         .high = 1 + stretch};
 }
 
-// The lowest solid row, unless only something faint reaches down.
+// A picture stands on its lowest solid row, unless only something faint reaches down.
 Footing footing_of(const Image& picture) {
     if (!picture) return {};
     const Rect box = picture.visible();
