@@ -39,8 +39,8 @@ constexpr WornLayer LAYERS[] = {
 };
 // clang-format on
 
-// What he has chosen for show, else his gear, else what every new character wears. A skin has clothes of its own, and
-// gives way only to the first.
+// The sheet of what a player has chosen for show, else of his gear, else of what every new character wears. A skin has
+// clothes of its own, which give way only to what is chosen for show.
 ActorSheetPtr sheet_at(const WornLayer& layer, const Player& player, const Wardrobe& wardrobe, bool in_skin) {
     const auto art = [&](const std::optional<Item>& item) {
         return item ? wardrobe.worn(player, *item, layer.place) : nullptr;
@@ -53,7 +53,7 @@ ActorSheetPtr sheet_at(const WornLayer& layer, const Player& player, const Wardr
     return art(shown);
 }
 
-// A hat does, and a band or a small cone on top of the hair doesn't.
+// A hat covers the head, and a band or a small cone on top of the hair doesn't.
 bool covers_head(const ActorSheet& headgear, const ActorSheet& body) {
     const Image figure = body.frame({});
     const Rect crown{0, figure.visible().y, figure.width(), 4};
@@ -179,7 +179,7 @@ void ActorLook::refresh(const Player& player) {
 
 Point ActorLook::feet(const Pose& pose) const {
     const ActorSheetPtr& sheet = pose.common_body ? common_body_.sheet : body_.sheet;
-    // The stand-in then covers the tile on which he stands.
+    // Without a sheet, the stand-in covers the tile on which the player stands.
     return sheet ? sheet->feet(pose) : Point{ActorSheet::SIDE / 2, 51};
 }
 

@@ -26,7 +26,7 @@ bool divides(Size size, int columns, int rows) { return size.w % columns == 0 &&
 
 Size cell_of(Size size, int columns, int rows) { return {std::max(1, size.w / columns), std::max(1, size.h / rows)}; }
 
-// With 8 rows or 4, whichever makes the squarer cells.
+// The grid of a body has 8 rows or 4, whichever makes the squarer cells.
 Grid body_grid(Size size) {
     const Size in_eight = cell_of(size, 4, 8), in_four = cell_of(size, 4, 4);
     const auto oblong = [](Size cell) { return std::abs(cell.w - cell.h); };
@@ -55,7 +55,7 @@ Grid grid_of(Size size, SheetPlan plan) {
     return {};
 }
 
-// The same grid with all cells in squares.
+// The picture with each cell of its grid fitted into a square.
 Image in_squares(const Image& picture, const Grid& grid, int side) {
     const int columns = *std::max_element(grid.columns.begin(), grid.columns.end()) + 1;
     const int rows = *std::max_element(grid.rows.begin(), grid.rows.end()) + 1 + grid.work_rows;

@@ -14,7 +14,7 @@ constexpr int WALK_FRAMES = 4;
 // A slow frame of the screen slows the walk, too. The figure never jumps further than this part of a step.
 constexpr double LONGEST_STRIDE = 0.22;
 
-// Unseen work is not waited for any longer.
+// Work that nobody has seen is not waited for any longer than this.
 constexpr Milliseconds LONGEST_UNSEEN{2000};
 
 int work_frame(const Walker::Work& work) {

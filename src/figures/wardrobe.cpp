@@ -20,7 +20,7 @@ std::string class_prefix(std::string_view jobclass) {
     return name.empty() ? "player" : name;
 }
 
-// The folder of what is drawn there; empty for none.
+// The folder of what is drawn at this slot; empty for none.
 std::string_view art_folder(GearSlot slot) {
     constexpr std::string_view PREFIX = "vanity_";
     const std::string_view name = gear_slot_name(slot);
