@@ -132,7 +132,7 @@ void ClassScreen::draw_card(Canvas& canvas, int index, const Rect& card) {
     const bool chosen = index == chosen_;
     canvas.fill_round(card, chosen ? Rgba(16, 34, 68) : Rgba(11, 22, 42), 10);
     canvas.frame(card, chosen ? lighter(offered.accent, 36) : Rgba(90, 110, 150), 2, 10);
-    const int side = figure_side(card); // it stands below the words
+    const int side = figure_side(card); // the figure stands below the words
     draw_sheet(canvas, index, {card.right() - side - 6, card.bottom() - side - 2, side, side}, turning(now_ - opened_));
     canvas.text(context_.type.text, offered.name, {card.x + 14, card.y + 10},
                 chosen ? Rgba(250, 252, 255) : Rgba(220, 228, 245));

@@ -58,7 +58,7 @@ private:
         std::string jobclass;
     };
 
-    // Nothing when he would rather not.
+    // Nothing when the player would rather not.
     asio::awaitable<std::optional<Character>> make_character() {
         HairScreen hair_screen(context_, hair_);
         const std::optional<HairChoice> hair = co_await context_.screens.ask(hair_screen);
@@ -136,7 +136,7 @@ private:
 
     asio::awaitable<bool> has_line() {
         const bool has_line = co_await line_.ready();
-        if (!has_line) form_.say({}); // it tells by itself that the server is missing, as long as it is
+        if (!has_line) form_.say({}); // the form tells by itself when the server is missing
         co_return has_line;
     }
 

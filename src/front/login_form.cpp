@@ -212,13 +212,13 @@ std::string LoginForm::why_missing(std::string what) const {
     return line_.trouble().empty() ? what : what + '\n' + line_.trouble();
 }
 
-// Between the buttons and the end of the panel.
+// The message stands between the buttons and the end of the panel.
 void LoginForm::draw_message(Canvas& canvas, const std::vector<std::string>& lines, const FormLayout& form) {
     const Font& font = context_.type.small;
     const int room = form.panel.bottom() - form.login.bottom();
     int y = form.login.bottom() + std::max(4, (room - static_cast<int>(lines.size()) * font.line_step()) / 2);
     for (const std::string& line : lines) {
-        // The dots that come and go don't shake it.
+        // The dots that come and go don't shake the line.
         const int width = font.width(waits_ ? message_ + "..." : line);
         canvas.text(font, line, {form.panel.centre().x - width / 2, y}, waits_ ? front::LABEL : front::REFUSAL);
         y += font.line_step();
