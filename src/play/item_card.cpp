@@ -51,7 +51,7 @@ TooltipLine value_of(const GearComparison::Row& row) {
             row.offered > row.current ? BETTER : WORSE};
 }
 
-// Cuts what is too long, and gives the width of the widest.
+// Cuts lines that are too long, and gives the width of the widest.
 int fit(const Font& font, std::vector<TooltipLine>& lines) {
     int widest = 0;
     for (TooltipLine& line : lines) {
@@ -61,7 +61,7 @@ int fit(const Font& font, std::vector<TooltipLine>& lines) {
     return widest;
 }
 
-// Returns the y below them.
+// Returns the y below the lines.
 int write_column(Canvas& canvas, const Font& font, const std::vector<TooltipLine>& lines, Point at) {
     for (const TooltipLine& line : lines) {
         canvas.outlined_text(font, line.text, at, line.colour, Align::left, 1);
