@@ -10,7 +10,7 @@ void NamedCursor::follow(std::vector<std::string> names, int rows) {
     const std::string chosen = name();
     names_ = std::move(names);
     list_.fit(count(), rows);
-    // Of two rows with one name it keeps the one that it is on.
+    // Of two rows with one name the cursor keeps the one that it is on.
     const auto found = name() == chosen ? names_.end() : std::find(names_.begin(), names_.end(), chosen);
     list_.choose(found == names_.end() ? list_.chosen() : static_cast<int>(found - names_.begin()));
 }

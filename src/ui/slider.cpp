@@ -24,7 +24,7 @@ void Slider::step(std::int64_t by) {
 
 // ---- Along the track ------------------------------------------------------------------------------------------------
 
-// Of a price that has no place of its own, the one before it.
+// A price that has no place of its own takes the one before it.
 std::int64_t Slider::place_of(std::int64_t value) const {
     std::int64_t skipped = 0;
     for (; scale_ == Scale::prices && value >= 100; value /= 10) skipped += 90;
