@@ -88,7 +88,7 @@ void FrameLoop::hand_out(const Event& event) {
     if (event.kind == Event::Kind::quit) {
         closed_ = true;
     } else if (event.kind == Event::Kind::close_window) {
-        // It would be a flight which never fails.
+        // Closing the game would be a flight which never fails.
         if (context_.net.in_fight()) {
             context_.net.panels().announcement =
                 Announcement{.text = "The game can't close during a fight. Win it or flee."};
@@ -112,7 +112,7 @@ void FrameLoop::hand_out(const Event& event) {
 void FrameLoop::hand_out_finger(const Event& finger) {
     const Viewport viewport = context_.window.viewport();
     const bool used = context_.screens.use_finger(finger, viewport);
-    if (!context_.settings.mobile) return; // the system makes a mouse of it
+    if (!context_.settings.mobile) return; // the system makes a mouse of a finger
     for (const Event& mouse : used ? finger_mouse_.let_go(finger.device) : finger_mouse_.translate(finger)) {
         hand_out(mouse);
     }

@@ -5,7 +5,7 @@
 namespace qm {
 
 Tick FramePace::next(Tick now, int most) {
-    // Counted from when the last frame should have begun, or each small delay would add up. A long one isn't made up
+    // A frame is due by when the last one should have begun, or each small delay would add up. A long one isn't made up
     // for.
     const Tick due = last_ + std::chrono::nanoseconds(1s) / most;
     last_ = std::max(due, now);

@@ -234,7 +234,7 @@ struct PlayScreen::Panels {
                 .row_rests = stack.strongest_grip() == Grip::modal && !open_book()};
     }
 
-    // By its button in the utility row.
+    // The book that is open, by its button in the utility row.
     std::optional<TouchButton> open_book() const {
         if (leaderboard.grip() != Grip::closed) return TouchButton::leaderboard;
         if (codex.grip() != Grip::closed) return TouchButton::codex;
