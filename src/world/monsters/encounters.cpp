@@ -16,7 +16,7 @@ Encounters::Encounters(NetworkClient& net, SheetStore& sheets, const Collision& 
       catalog_(sheets),
       monsters_(sheets.assets(), catalog_, ground, random_),
       bosses_(catalog_) {
-    // The server forgets them when it stops, the character doesn't.
+    // The server forgets who is away when it stops, the character doesn't.
     if (const PlayerPtr player = net_.roster().local())
         bosses_.take_cooldowns(player->boss_cooldowns, net_.now(), wall_ms());
     net_.send({{"type", "boss_cooldown_request"}});
@@ -65,7 +65,7 @@ void Encounters::update(const Player& player, Milliseconds passed, Tick now) {
 }
 
 void Encounters::step_on(Tile tile) {
-    if (friends_read()) just_came_ = true; // he may stand there yet when they are ready
+    if (friends_read()) just_came_ = true; // he may still stand on a boss when his friends are ready
     if (knows_bosses_ && attention == Attention::free) meet_boss(tile);
 }
 
@@ -128,7 +128,7 @@ void Encounters::forget_foe() {
 }
 
 void Encounters::fight_ended(FightEnd how) {
-    // Whose leader has dropped out stands alone now, and has a moment more to read it.
+    // Whose leader has dropped out stands alone now, and has a moment more to read the recap.
     constexpr auto LEFT_ALONE = 4s;
     monsters_.fight_is_over(net_.now() + (net_.follows() ? LEFT_ALONE : 0s));
     // A start that was given up may still be answered, and whoever is beaten then must be gone like any other.

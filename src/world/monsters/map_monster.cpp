@@ -18,7 +18,7 @@ constexpr double NOTICEABLE = 0.02; // less of a way turns nobody
 
 Tile tile_at(MapSpot spot) { return {round_even(spot.x), round_even(spot.y)}; }
 
-// At most so long.
+// The way, or as much of it as is no longer than `length`.
 MapSpot shortened(MapSpot way, double length) {
     const double share = std::min(1.0, length / std::sqrt(way.length_squared()));
     return {way.x * share, way.y * share};
@@ -29,7 +29,7 @@ Direction upright(double y) { return y > 0 ? Direction::down : Direction::up; }
 bool is_sideways(Direction way) { return way == Direction::left || way == Direction::right; }
 bool is_noticeable(MapSpot way) { return std::abs(way.x) >= NOTICEABLE || std::abs(way.y) >= NOTICEABLE; }
 
-// Nothing for a way that is about as much one as the other.
+// The direction of a way; nothing when it is about as much sideways as upright.
 std::optional<Direction> clear_direction(MapSpot way) {
     constexpr double CLEARLY = 1.05;
     if (std::abs(way.y) > CLEARLY * std::abs(way.x)) return upright(way.y);
@@ -37,7 +37,7 @@ std::optional<Direction> clear_direction(MapSpot way) {
     return std::nullopt;
 }
 
-// Whatever is in the way.
+// The next tile straight towards the goal, whatever is in the way.
 Tile straight_towards(Tile from, Tile goal) {
     const std::int64_t dx = goal.x - from.x, dy = goal.y - from.y;
     if (dy != 0 && std::abs(dy) >= std::abs(dx)) return {from.x, from.y + (dy > 0 ? 1 : -1)};
@@ -84,7 +84,7 @@ void MapMonster::stand() {
 
 // ---- Where it wants to go -------------------------------------------------------------------------------------------
 
-// Nothing while it waits at home. Only there does it calm down.
+// Nothing while the monster waits at home. Only there does it calm down.
 std::optional<Tile> MapMonster::choose_goal(const Surroundings& around) {
     const MapSpot to_player = MapSpot::of(around.player) - spot_, to_home = MapSpot::of(home_) - spot_;
     if (hidden_ && to_player.is_within(senses_.reveal)) {
@@ -131,7 +131,7 @@ bool MapMonster::go_to(MapSpot spot, const Surroundings& around) {
     return true;
 }
 
-// Along whatever is in the way, when not straight on.
+// Walks along whatever is in the way, when it can't go straight on.
 bool MapMonster::walk(MapSpot way, const Surroundings& around) {
     if (go_to(spot_ + way, around)) return true;
     const bool across = go_to(spot_ + MapSpot{way.x, 0}, around);

@@ -52,7 +52,7 @@ void MapMonsters::map_shown(const MapId& id, const MapDocument& map) {
     choose_homes(map);
 }
 
-// The homes stay as far as the map allows it: in winter it may be another.
+// The homes stay as far as the map allows it: in winter the map may be another.
 void MapMonsters::choose_homes(const MapDocument& map) {
     std::vector<Tile> free = spawn_tiles(map);
     std::vector<Home>& homes = here_->homes;
@@ -126,7 +126,7 @@ void MapMonsters::touched_one_is_beaten(Tick now) {
     }
 }
 
-// Counted from here, for the recap of a victory may have been looked at for long.
+// The player's moment is counted from here, for the recap of a victory may have been looked at for long.
 void MapMonsters::fight_is_over(Tick now) {
     no_touch_until_ = std::max(no_touch_until_, now + AFTER_A_FIGHT);
     if (!touched_) return;
