@@ -36,7 +36,7 @@ constexpr HelpPiece HELP[] = {{"B", 8, 4},     {"/", 0, 4}, {"Esc", 10, 8},   {"
                               {"Left", 8, 4},  {"/", 0, 4}, {"Right", 8, 10}, {"or", 0, 8},
                               {"PgUp", 10, 4}, {"/", 0, 4}, {"PgDn", 10, 0}};
 
-// Returns its lower edge.
+// Returns the lower edge of the help row.
 int draw_help(Canvas& canvas, const Font& font, Point at) {
     const int height = font.height() + 6;
     for (const HelpPiece& piece : HELP) {

@@ -114,7 +114,7 @@ void ChatBox::update(Tick now) {
 
 void ChatBox::add_message(ChatMessage message, Tick heard) {
     const ChatMessage& added = history_.add_message(std::move(message), play_.player().id);
-    // What he says elsewhere ends his bubble.
+    // What a player says elsewhere ends his bubble.
     play_.world.overheads().say(added.sender_id.empty() ? added.sender : added.sender_id,
                                 added.channel == "map" ? added.text : "", heard);
     if (shown_) {

@@ -108,7 +108,8 @@ ColourWheel ChatColours::wheel() const {
 
 void ChatColours::lay_out(const Rect& box, Size screen) {
     button_ = {box.right() - 88, box.y + 8, 76, 22};
-    // It hangs from its button. Where the screen ends too soon it stands on the box, and the button stays in reach.
+    // The panel hangs from its button. Where the screen ends too soon it stands on the box, and the button stays in
+    // reach.
     const int below = button_.bottom() + 6;
     const int top = below + PANEL.h <= screen.h ? below : box.y - PANEL.h - 2;
     panel_ = {button_.right() - PANEL.w, bound(top, 0, screen.h - PANEL.h), PANEL.w, PANEL.h};

@@ -14,7 +14,7 @@ namespace {
 
 constexpr int COLUMNS = 8, PICKER_MARGIN = 6;
 
-// As much of the text's end as is no wider.
+// As much of the text's end as is no wider than `width`.
 std::string_view fitting_end(const Font& font, std::string_view text, int width) {
     std::vector<std::size_t> starts;
     for (std::size_t place = 0; place < text.size(); next_character(text, place)) starts.push_back(place);

@@ -16,7 +16,8 @@ constexpr int HEAD = 44, FOOT = 48; // of the box, above and below the area
 constexpr int LEFT = 6, RIGHT = 18; // between the area and the bubbles
 constexpr Point PADDING{10, 7};     // between a bubble and its text
 constexpr int META_GAP = 4, BLOCK_GAP = 8, ICON_SIDE = 32;
-// Of those out of sight, which only the scroll bar waits for. All at once would make the box stutter while it is sized.
+// Of the messages out of sight, which only the scroll bar waits for. All at once would make the box stutter while it is
+// sized.
 constexpr int LAID_OUT_A_FRAME = 4;
 
 std::string time_stamp(WallTime time) {

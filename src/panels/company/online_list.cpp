@@ -64,7 +64,7 @@ void OnlineList::draw(Canvas& canvas, const Pointer&) {
     std::partial_sort(rows.begin(), rows.begin() + shown, rows.end(),
                       [](const Row& a, const Row& b) { return a.key < b.key; });
 
-    // It makes way for whatever would hide its first rows.
+    // The list makes way for whatever would hide its first rows.
     const int top = play_.layout.below_requests(20);
     const Rect panel{std::max(10, (canvas.size().w - WIDTH) / 2), top, WIDTH,
                      HEADER + 20 + shown * ROW_HEIGHT + (count > shown ? 20 : 0)};
@@ -84,7 +84,7 @@ void OnlineList::draw(Canvas& canvas, const Pointer&) {
                          {place.x, panel.bottom() - small.height() - 8}, PLACE);
 }
 
-// From both ends inwards; the name gets the room that is left.
+// A row is filled from both ends inwards; the name gets the room that is left.
 void OnlineList::draw_row(Canvas& canvas, const Row& row, const Rect& place) const {
     const Font &large = play_.type.names, &small = play_.type.text;
     const Player& player = *row.player;
@@ -105,7 +105,7 @@ void OnlineList::draw_row(Canvas& canvas, const Row& row, const Rect& place) con
 
     const bool is_other = player.id != play_.player().id, fights = is_other && player.in_combat;
     if (fights) from_right("In Combat", {255, 160, 120});
-    // Two tags may leave nothing of him, and the order of the rows tells this one too.
+    // Two tags may leave nothing of the name, and the order of the rows also tells who is on the same map.
     const bool crowded = fights && room() - small.width("Same Map") - 12 < large.width(row.name());
     if (is_other && row.here && !crowded) from_right("Same Map", {120, 255, 120});
     if (right == place.right()) from_right(ellipsize(small, map_title(player.map), place.w / 2), PLACE);

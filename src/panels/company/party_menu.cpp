@@ -11,7 +11,7 @@
 namespace qm {
 
 struct PartyMenu::Offer {
-    std::string_view label, packet, done; // of an invitation the server says what came
+    std::string_view label, packet, done; // `done` is empty for an invitation: the server says what came of it
 };
 
 namespace {
@@ -37,7 +37,7 @@ void PartyMenu::open(const std::string& player_id) {
     entry_.clear();
 }
 
-// When he has left the map, or joined meanwhile, the entry must not become another one under the finger.
+// When the other player has left the map, or joined meanwhile, the entry must not become another one under the finger.
 void PartyMenu::update(Tick) {
     if (offer_ && offer_ != offer_for(other_)) offer_ = nullptr;
 }

@@ -27,7 +27,8 @@ void RequestBox::lay_out(Play& play, std::string_view question, std::string_view
 
     // A notice would hide who is asking.
     panel_ = {(around.screen.w - width) / 2, around.below_notices(30), width, HEIGHT};
-    // So would the chat, which takes the presses on its place even while it is hidden. On a phone that place is here.
+    // The chat would hide who is asking, too. It takes the presses on its place even while it is hidden, and on a phone
+    // that place is here.
     const Rect& chat = around.chat;
     if (!panel_.cut(chat).empty() && chat.bottom() + 6 + panel_.h <= around.floor()) panel_.y = chat.bottom() + 6;
     around.request_bottom = panel_.bottom();

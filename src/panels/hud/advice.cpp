@@ -9,7 +9,7 @@ namespace {
 
 constexpr std::int64_t KNOWS_DOORS_FROM = 4; // level
 
-// He goes where the monsters are, and has nothing but his fists.
+// Whether the player goes where the monsters are, and has nothing but his fists.
 bool leaves_unprepared(const Play& play) {
     const Player& me = play.player();
     if (me.level > 1 || !me.magic.empty() || !me.skills.empty()) return false;

@@ -44,7 +44,7 @@ std::vector<std::string> Aiming::targets() const {
     return ids;
 }
 
-// Who isn't there any more counts as the caster.
+// A chosen target who isn't there any more counts as the caster.
 void Aiming::choose_next(int step) {
     const std::vector<std::string> ids = targets();
     const auto place = std::find(ids.begin(), ids.end(), chosen_) - ids.begin();

@@ -34,7 +34,7 @@ void draw_gauge(Canvas& canvas, const Font& font, const Rect& gauge, std::string
 
 } // namespace
 
-// What one of the six shows. An empty one has no name.
+// What one of the six slots shows. An empty one has no name.
 struct BottomBar::Slot {
     Button button;
     std::string name;
@@ -130,7 +130,7 @@ void BottomBar::draw_slots(Canvas& canvas, const Pointer& pointer) {
         const int key = 1 + slot.button.slot + (slot.button.action == Action::quick_item ? 0 : int(QUICK_SLOTS));
         if (lit) tooltip.push_back({fmt::format("{} [{}]", slot.name, key)});
     }
-    // Above the bar, where it hides no slot.
+    // The tooltip stands above the bar, where it hides no slot.
     Pointer above = pointer;
     above.at.y = pointer.viewport.to_window({0, bar().y - 64, 1, 1}).y;
     draw_tooltip(canvas, play_.type.menu_small, tooltip, above);
@@ -163,7 +163,7 @@ void BottomBar::draw_condition(Canvas& canvas) const {
 
 void BottomBar::draw_experience(Canvas& canvas) const {
     const Player& me = play_.player();
-    // On a narrow screen it keeps clear of the strip.
+    // On a narrow screen the gauge keeps clear of the strip.
     const int half = std::min(200, bar().w / 2 - MARGIN - STRIP.w - 8);
     draw_gauge(canvas, play_.type.menu_small, {bar().centre().x - half, bar().y - 15, 2 * half, 12}, "EXP", me.exp,
                exp_to_next_level(me), EXPERIENCE);

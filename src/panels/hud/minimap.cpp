@@ -144,7 +144,7 @@ void Minimap::draw_buttons(Canvas& canvas, const Pointer& pointer) {
     buttons_.clear();
     Rect button{PANEL.right() - margin - side, PANEL.y + margin, side, side};
     for (const double step : {ZOOM_STEP, -ZOOM_STEP}) {
-        // Between the two, each has its half.
+        // Between the two buttons, each has its half of the gap.
         const Rect target{button.x - reach, button.y - (step > 0 ? reach : gap / 2), side + 2 * reach,
                           side + reach + gap / 2};
         canvas.fill_round(button, pointer.on(target) ? Rgba(40, 56, 76) : Rgba(12, 18, 26), 4);

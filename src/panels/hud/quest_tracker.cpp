@@ -44,7 +44,7 @@ void QuestTracker::make_blocks() {
                              [](const Block& block) { return std::pair(!block.ready, lower(block.quest.title)); });
 }
 
-// The first one is shown in any case.
+// The first quest is shown in any case.
 void QuestTracker::fit_blocks() {
     const int room = (screen_.h - 2 * (TOP + MARGIN) - HEADER) / BLOCK * BLOCK;
     std::size_t fitting = 0;

@@ -25,7 +25,7 @@ Rgb rarity_color(std::string_view rarity) {
     return {220, 230, 245};
 }
 
-// When it is too wide, the bidder gives way first and then the item: the prices and the time stay.
+// When a line is too wide, the bidder gives way first and then the item: the prices and the time stay.
 std::string line_of(const AuctionRow& row, WallTime now, const Font& font, int width) {
     constexpr double LONGEST_S = 1e9;
     const double left = bound(row.ends_at - double(to_epoch_ms(now)) / 1000, 0.0, LONGEST_S);
@@ -74,7 +74,7 @@ bool AuctionView::back() {
 void AuctionView::refused() {
     std::string reason = fmt::format("Auction unlocks at lv{} (current lv{}).", LEVEL, play_.player().level);
     play_.net.panels().market.message = reason;
-    // The auction house has a line for it, but that is behind the door.
+    // The auction house has a line for messages, but who is refused doesn't see it.
     play_.show_party_message(std::move(reason));
 }
 
@@ -261,7 +261,7 @@ int AuctionView::draw_listings(Canvas& canvas, const Rect& place) {
 }
 
 std::vector<Rect> AuctionView::places_of_buttons(const Rect& room) const {
-    // On a phone they must suit a thumb, and the round buttons lie over the room's right end.
+    // On a phone the buttons must suit a thumb, and the round buttons lie over the room's right end.
     const Font& font = play_.type.menu_small;
     const int height = font.height() + (play_.mobile ? 22 : 10), right = room.right() - (play_.mobile ? 170 : 0);
     std::vector<Rect> places;

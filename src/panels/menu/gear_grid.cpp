@@ -36,7 +36,7 @@ bool GearGrid::handle(const Event& event, const Pointer& pointer) {
     return true;
 }
 
-// The chosen cell itself where the grid ends.
+// The cell to which a key leads: the chosen one itself where the grid ends.
 int GearGrid::neighbour(Key key) const {
     const bool on_the_right = chosen_ % 2 == 1;
     int cell = chosen_;

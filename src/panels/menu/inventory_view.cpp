@@ -16,7 +16,7 @@
 namespace qm {
 namespace {
 
-// In the order of `ItemCategory`.
+// The tabs in the order of `ItemCategory`.
 constexpr std::string_view INV_TAB_LABELS[] = {"All", "Equipment", "Consumables", "Crafting"};
 
 constexpr int INDENT = 20, LIST_TOP = 24;

@@ -13,7 +13,7 @@ namespace {
 
 constexpr std::string_view NO_SPELLS = "No spells learned.";
 constexpr int LIST_TOP = 12, INDENT = 20;
-// From the end of the list.
+// How far below the end of the list the rule and the description lie.
 constexpr int RULE = 8, DESCRIPTION = RULE + 12;
 
 int description_step(const Font& font) { return font.line_step() + 2; }

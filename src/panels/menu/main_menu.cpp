@@ -15,7 +15,7 @@ namespace {
 constexpr int VIEW_LEFT = 370, HEADER = 28;
 constexpr int ROOM_TOP = HEADER + 12, ROOM_SIDE = 20;
 
-// On a phone it makes way for the D-pad below it.
+// On a phone the list makes way for the D-pad below it.
 Rect list_panel(const Play& play) { return {30, play.mobile ? 8 : 60, 320, MenuEntry::USUAL}; }
 
 Rect room_in(const Rect& panel) {

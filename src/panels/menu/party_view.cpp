@@ -58,7 +58,7 @@ void PartyView::update(Tick, const Rect& room) {
     if (ids.empty()) return;
     kicked_.follow({ids.begin() + 1, ids.end()}, static_cast<int>(ids.size()));
 
-    // From as far up as still shows him.
+    // Members are shown from as far up as still shows the one whom the keys have come to.
     int free = room.h - HEAD - FOOT;
     for (first_ = reached(); first_ >= 0; --first_) {
         free -= height_of(*all[static_cast<std::size_t>(first_)], room.w);

@@ -57,7 +57,8 @@ Labels statuses_of(const Player& me) {
     return labels;
 }
 
-// Side by side in as many lines as they need, and in one at least. What goes beyond `most` lines is counted instead.
+// Labels side by side in as many lines as they need, and in one at least. What goes beyond `most` lines is counted
+// instead.
 std::vector<Labels> in_lines(const Font& font, const Labels& labels, int width, int most) {
     std::vector<Labels> lines(1);
     int x = 0;
@@ -83,7 +84,7 @@ std::vector<Labels> one_a_line(const Font& font, const Labels& labels, int width
     return lines;
 }
 
-// Returns the y below them.
+// Returns the y below the lines.
 int write_lines(Canvas& canvas, const Font& font, const std::vector<Labels>& lines, Point at,
                 Rgb colour = menu::PLAIN) {
     for (const Labels& line : lines) {

@@ -136,7 +136,7 @@ void TintPicker::draw_bars(Canvas& canvas) const {
     draw_border_and_knob(canvas, strength_bar_, filled);
 }
 
-// On the map he stands behind this very panel.
+// Shows the player here, since on the map he stands behind this very panel.
 void TintPicker::draw_figure(Canvas& canvas, const Rect& room) const {
     const PlayerFigure* figure = play_.world.crowd().find(play_.player().id);
     if (!figure) return;

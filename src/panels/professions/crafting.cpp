@@ -138,7 +138,7 @@ int CraftingMenu::scroll_offset(int room) const {
     const int last = written_.back().bottom() - room;
     const int centred = bound(chosen.top + (chosen.height - room) / 2, 0, last);
     auto first = std::find_if(written_.begin(), written_.end(), [&](const Written& row) { return row.top >= centred; });
-    // At the end it errs the other way, or the last row could never be seen.
+    // The offset is rounded down to a row, but up at the end of the list, or the last row could never be seen.
     if (first == written_.end() || (first->top > centred && centred < last)) --first;
     return first->top;
 }

@@ -71,7 +71,7 @@ std::string Gatherer::refusal(const Practice& practice) const {
     return fmt::format("You need a {} nearby to work on {}.", practice.master.label, lower(practice.name));
 }
 
-// The node is empty from now on, whatever becomes of him.
+// The node is empty from now on, whatever becomes of who works at it.
 void Gatherer::begin(const FacedNode& faced, const Practice& practice, Yield yield) {
     const Player& player = play_.player();
     const Tick now = play_.now();
@@ -94,7 +94,8 @@ void Gatherer::begin(const FacedNode& faced, const Practice& practice, Yield yie
 // ---- Under way ------------------------------------------------------------------------------------------------------
 
 void Gatherer::update(Tick now) {
-    // Each is taken out before its turn: one that fails half-way must neither pay again nor hold him for ever.
+    // Each try is taken out before its turn: one that fails half-way must neither pay again nor hold the player for
+    // ever.
     for (Try& attempt : std::exchange(tries_, {})) {
         guarded("[PROF][WARN]", [&] {
             if (!go_on(attempt, now)) tries_.push_back(std::move(attempt));

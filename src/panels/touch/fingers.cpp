@@ -69,7 +69,7 @@ Fingers::Outcome Fingers::handle(const Event& event, const Ground& ground, Tick 
 }
 
 Fingers::Outcome Fingers::land(const Event& event, const Ground& ground, Tick now) {
-    lift(event.device); // if it is down still, its lift got lost
+    lift(event.device); // if the finger is down still, its lift got lost
     const TouchLayout& layout = ground.layout;
     const RoundButton* button = button_under(event.at, ground);
     const bool on_a_button = button && button->square().contains(event.at);

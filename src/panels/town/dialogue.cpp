@@ -21,14 +21,14 @@ std::chrono::milliseconds time_to_read(std::string_view text) {
     return bound<std::chrono::milliseconds>(time, 3200ms, 12s);
 }
 
-// Box, name and question all have it.
+// The frame that box, name and question all have.
 void draw_blue_frame(Canvas& canvas, const Rect& box) {
     canvas.fill(box, {12, 30, 116});
     canvas.frame(box, {34, 52, 138}, 3);
     canvas.frame(box, {252, 252, 255}, 2);
 }
 
-// When there are more, the last one ends in "...".
+// When a text has more than `most` lines, the last one that is left ends in "...".
 std::vector<std::string> first_lines(const Font& font, std::string_view text, int width, std::size_t most) {
     std::vector<std::string> lines = wrap_words(font, text, width);
     if (lines.size() <= most) return lines;
@@ -42,7 +42,7 @@ std::vector<std::string> first_lines(const Font& font, std::string_view text, in
 
 } // namespace
 
-// His upper three quarters, looking to the right.
+// The face is the upper three quarters of the townsman, looking to the right.
 Dialogue::Speaker Dialogue::speaker_of(const Townsman& townsman) {
     Speaker speaker{townsman.name.empty() ? "NPC" : townsman.name};
     if (!townsman.sheet) return speaker;
@@ -85,7 +85,7 @@ void Dialogue::answer(bool yes) {
     close();
 }
 
-// It answers nothing: even No to the priest pays for the night.
+// A step back answers nothing: even No to the priest pays for the night.
 void Dialogue::back() {
     if (question_ != Question::none) play_.sound_of_closing();
     close();

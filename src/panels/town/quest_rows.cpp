@@ -67,7 +67,7 @@ std::vector<QuestRow> active_rows(const QuestLog& log) {
     return rows;
 }
 
-// At the end stands what he has to look forward to.
+// At the end stands what the player has to look forward to.
 std::vector<QuestRow> available_rows(const QuestLog& log, WallTime now, std::int64_t level) {
     if (!log.has_definitions()) return placeholder("[Loading quests...]");
     std::vector<QuestRow> rows;

@@ -150,7 +150,7 @@ void Shop::report(std::string_view area, Trade trade) {
 
 // ---- How it looks ---------------------------------------------------------------------------------------------------
 
-// Below the minimap, or at the left in the middle of what the bar leaves free.
+// The shop stands below the minimap, or at the left in the middle of what the bar leaves free.
 Point Shop::corner(Size screen) const {
     constexpr int EDGE = 10;
     const Size whole = shows_list() ? Size{MENU.w + BETWEEN + LIST.w, LIST.h} : MENU;
@@ -178,7 +178,7 @@ void Shop::draw_frame(Canvas& canvas, const Rect& panel, std::string_view title)
                       {.header = HEADER, .title = menu::MUTED, .close_button = false, .indent = INDENT, .veil = true});
 }
 
-// `pill` is the most that it may take.
+// `pill` is the most that the line may take.
 void Shop::draw_line(Canvas& canvas, std::string_view text, Point at, const Rect& pill, Point tip, bool chosen) const {
     const Font& font = play_.type.menu_small;
     if (chosen) {

@@ -94,7 +94,7 @@ void SkillsView::spend() {
 
 // ---- The frame ------------------------------------------------------------------------------------------------------
 
-// It leaves room for the star that has the most to say, so its size is the same wherever the cursor is.
+// The tree leaves room for the star that has the most to say, so its size is the same wherever the cursor is.
 Rect SkillsView::tree_in(const Rect& room) const {
     constexpr int LEAST_HEIGHT = 150;
     int details = 0;

@@ -101,7 +101,7 @@ int StarDetails::least_height() const {
     return box_top_ + std::max(LEAST_BOX, rows * step() + 2 * BOX_PADDING) + MARGIN;
 }
 
-// When not all of them fit, the hint takes the last row.
+// When not all rows of the description fit, the hint takes the last one.
 int StarDetails::description_rows(int height) const {
     const int rows = (height - box_top_ - MARGIN - 2 * BOX_PADDING) / step(), lines = int(description_.size());
     return lines <= std::max(1, rows) ? lines : std::max(1, rows - 1);

@@ -75,7 +75,7 @@ Image picture_of(Canvas& canvas, const Star& star, bool pulse) {
 }
 
 void draw_star(Canvas& canvas, const Star& star, const Font& font, Tick now) {
-    // Both at once, so that nothing is left to be made in a later frame.
+    // Both pictures of a pulsing star are made at once, so that nothing is left to be made in a later frame.
     const Image calm = picture_of(canvas, star, false), beating = star.selected ? picture_of(canvas, star, true) : calm;
     const Image& picture = now.time_since_epoch() / PULSE % 2 == 0 ? beating : calm;
     canvas.draw(picture, centred(picture.size(), star.at));

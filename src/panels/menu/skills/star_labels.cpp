@@ -37,7 +37,8 @@ struct Name {
     Name(std::string words, bool is_selected, const Font& font)
         : size{font.width(words), font.height()}, label{.text = std::move(words), .selected = is_selected} {}
 
-    // Puts the corner of its text there, as far as that is within the tree. Says whether the place is free.
+    // Puts the upper left of the name's text at `corner`, as far as that is within the tree. Says whether the place is
+    // free.
     bool put(Spot corner, const StarChart& chart) {
         const Rect& tree = chart.outlook.tree;
         label.at = {bound(int(corner.x), tree.x + 7, tree.right() - size.w - 7),
@@ -46,7 +47,7 @@ struct Name {
         return is_free(label.box, chart);
     }
 
-    // In ever wider rings, each beginning in the direction `out`.
+    // Tries places in ever wider rings, each beginning in the direction `out`.
     bool put_around(Spot middle, Spot out, int reach, const StarChart& chart) {
         constexpr int RING = 6, PLACES = 16;
         for (int radius = 0; radius <= reach; radius += RING) {
@@ -65,7 +66,8 @@ struct Name {
 
 // ---- Branches -------------------------------------------------------------------------------------------------------
 
-// What kind of branch it is goes first: "Lightning Line" and "Lightning/Ice Combo" must not both be "Lightning..".
+// Where a branch's name is too long, its kind is left out first: "Lightning Line" and "Lightning/Ice Combo" must not
+// both be "Lightning..".
 std::string fit_tab_label(const Font& font, std::string_view name, int width) {
     std::string_view text = trim(name);
     if (font.width(text) <= width) return std::string(text);
