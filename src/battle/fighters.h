@@ -21,7 +21,7 @@ public:
     const std::vector<Fighter>& members() const { return members_; }
     // The beaten stay while they fade.
     const std::vector<Fighter>& enemies() const { return enemies_; }
-    // Those who stand, by id.
+    // The ids of those who stand, in the order of their turns.
     const std::vector<std::string>& order() const { return order_; }
 
     const Fighter* find(std::string_view id) const;
@@ -41,7 +41,8 @@ public:
     // The order is the server's word: a member whom it leaves out has no turns any more, and so counts as fallen.
     void set_order(const std::vector<std::string>& ids);
 
-    // After every change: who has fallen loses statuses, charge and his place in the order, and who is back gets one.
+    // To be called after every change: who has fallen loses statuses, charge and his place in the order, and who is
+    // back gets one.
     void settle(Tick now);
     void remove_faded(Tick now);
 

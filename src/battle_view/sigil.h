@@ -9,7 +9,7 @@ namespace qm::battle_view {
 // A magic circle as it lies on the ground, at one moment of its turning: rings, runes, two triangles and a star.
 class Sigil {
 public:
-    // For a body of this size. The seed makes its sparks its own.
+    // The sigil for a body of this size. The seed gives it sparks of its own.
     Sigil(Size body, std::int64_t seed, std::int64_t ms);
 
     Size size() const { return size_; }

@@ -15,7 +15,7 @@ public:
     explicit Diagnostics(ClientContext& context) : context_(context) {}
 
     void toggle(double frames_per_second);
-    // After all screens have drawn.
+    // To be called after all screens have drawn.
     void draw(Canvas& canvas, double frames_per_second);
 
 private:

@@ -39,7 +39,7 @@ public:
     FrameLoop& operator=(const FrameLoop&) = delete;
 
     void start(asio::awaitable<void> script);
-    // Until the script has ended or the player closes the window.
+    // Whether the loop goes on: until the script has ended or the player closes the window.
     bool goes_on() const { return runs_ && !closed_; }
 
     // All of one frame but showing it. Throws what the script failed with.

@@ -14,7 +14,7 @@ namespace {
 constexpr Size SQUARE{MonsterSheet::SIDE, MonsterSheet::SIDE};
 constexpr std::int64_t SMALLEST_CELL = 24, DIRECTIONS = 4;
 
-// Nothing when the picture is no sheet.
+// The size of a sheet's cells; nothing when the picture is no sheet.
 std::optional<Size> cell_of(Size picture, const json::object& definition) {
     const std::string mode = lower(trim(text_or(definition, "world_sprite_mode", "")));
     if (mode == "single") return std::nullopt;

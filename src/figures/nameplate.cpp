@@ -101,7 +101,7 @@ void WrittenPlate::draw(Canvas& canvas, Point anchor) const {
 
 std::vector<int> keep_apart(std::vector<Rect> plates) {
     constexpr int HIGHEST = 3; // times his plate
-    // From the lowest upwards, so that it is always the upper one who gives way.
+    // Plates get their places from the lowest upwards, so that it is always the upper one who gives way.
     std::vector<std::size_t> order(plates.size());
     std::iota(order.begin(), order.end(), std::size_t(0));
     std::stable_sort(order.begin(), order.end(),

@@ -22,7 +22,8 @@ class Walker {
 public:
     // How long a step takes, and one of its frames. A step under way keeps its time.
     Milliseconds step_time{320}, frame_time{80};
-    // At one speed, without setting off and slowing down: a key is held, or steps follow each other. Ends with a rest.
+    // The figure walks at one speed, without setting off and slowing down: a key is held, or steps follow each other.
+    // Ends with a rest.
     bool steady = false;
 
     // A tile to walk to, and where to look then, if not along the way.

@@ -27,7 +27,7 @@ public:
     bool handle(const Event& event, const Pointer& pointer) override;
     // Steps from a draft to the listings.
     bool back() override;
-    // The same keys begin a draft, post it, and bid.
+    // A draft is a page of its own, since the same keys begin it, post it, and bid.
     std::string page() const override { return draft_ ? "draft" : "bids"; }
     void update(Tick now, const Rect& room) override;
     void draw(Canvas& canvas, const Rect& room, const Pointer& pointer) override;

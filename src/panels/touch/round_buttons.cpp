@@ -26,7 +26,7 @@ constexpr Palette BLUE  {{48, 98, 160, 165},  {74, 136, 204, 188}, {162, 206, 24
 constexpr Palette YELLOW{{142, 124, 44, 168}, {188, 164, 62, 194}, {242, 220, 138, 205}, {255, 244, 194, 226}, {255, 236, 166, 72}, {34, 28, 12},    {238, 224, 172}};
 constexpr Palette RED   {{130, 70, 74, 166},  {188, 96, 104, 190}, {232, 170, 176, 204}, {255, 218, 222, 224}, {255, 214, 218, 68}, {255, 238, 240}, {40, 14, 16}};
 
-// In the order of TouchButton.
+// The looks in the order of TouchButton.
 constexpr Look LOOKS[] = {
     {"<", GREY},    {"^", GREY},    {">", GREY},    {"v", GREY},
     {"A", GREEN},   {"X", BLUE},    {"Y", YELLOW},  {"M", RED},     {"<", RED},

@@ -162,7 +162,7 @@ void Dialogue::draw(Canvas& canvas, const Pointer& pointer) {
     if (question_ != Question::none) draw_question(canvas, box, pointer);
 }
 
-// Gives the top of what it drew.
+// Returns the top of the speaker's name and face.
 int Dialogue::draw_speaker(Canvas& canvas, const Rect& box) const {
     const Font& font = play_.type.menu;
     const int height = font.height() + 8;

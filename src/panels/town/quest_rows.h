@@ -29,8 +29,8 @@ struct QuestRow {
 // The rows of a tab for somebody of this level.
 std::vector<QuestRow> build_quest_menu_items(const QuestLog& log, QuestTab tab, WallTime now, std::int64_t level);
 
-// Where the menu opens: at what can be turned in; at what can be taken, when he has nothing to do; else at the tab that
-// was shown last.
+// Where the menu opens: at what can be turned in; at what can be taken, when the player has nothing to do; else at the
+// tab that was shown last.
 QuestTab first_tab(const QuestLog& log, QuestTab last);
 
 // "Giver: Reke" and the like, for all that is known.

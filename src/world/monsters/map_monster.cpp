@@ -138,7 +138,7 @@ bool MapMonster::walk(MapSpot way, const Surroundings& around) {
     return go_to(spot_ + MapSpot{0, way.y}, around) || across;
 }
 
-// For one who can't even stay: a door has closed on him, or another stands on his tile.
+// For a monster who can't even stay: a door has closed on him, or another stands on his tile.
 bool MapMonster::get_free(Tile goal, double stride, const Surroundings& around) {
     std::vector<Tile> way;
     around.paths.search(tile_, goal, EFFORT_WHEN_STUCK, way);

@@ -57,7 +57,7 @@ bool SkillsView::handle_pointer(const Event& event, const Pointer& pointer) {
     if (!hovered_) return false;
     select(*hovered_);
     if (!is_left_press(event)) return false;
-    // So a finger's first tap chooses a star, and the second buys it.
+    // A finger's first tap chooses a star, and the second buys it.
     if (seen_ == selected_) spend();
     return true;
 }
