@@ -60,6 +60,23 @@ protected:
         FAIL() << "nobody gets near him";
     }
 
+    void meet_two_slimes() {
+        ASSERT_TRUE(ann.net().start_encounter({Monster("Slime", 40, 0, 1, 1), Monster("Slime", 40, 0, 1, 1)}, {}));
+        ground.pass(2s);
+        for (Guest* guest : everybody) ASSERT_TRUE(guest->sees_fight());
+    }
+    // Until nobody of those who play is held in it any more.
+    void fight(bool pia_plays) {
+        const auto goes_on = [&] { return ann.sees_fight() || ben.sees_fight() || (pia_plays && pia.sees_fight()); };
+        for (int rounds = 0; goes_on(); ++rounds) {
+            ASSERT_LT(rounds, 300);
+            if (ann.sees_fight()) ann.press(Key::enter);
+            if (ben.sees_fight()) pad.press(Controller::a);
+            if (pia_plays && pia.sees_fight()) tap(place_of(pia, TouchButton::interact));
+            ground.pass(400ms);
+        }
+    }
+
     Playground ground;
     Guest &ann = ground.join("Ann"), &ben = ground.join("Ben"), &pia = join_on_a_phone();
     Guest* const everybody[3] = {&ann, &ben, &pia};
@@ -105,23 +122,28 @@ TEST_F(ThreeFriends, FindEachOtherWhileOneShopsAndFightTogether) {
     ground.pass(500ms);
     for (Guest* guest : everybody) ASSERT_EQ(party_of(*guest), 3u);
 
-    ASSERT_TRUE(ann.net().start_encounter({Monster("Slime", 40, 0, 1, 1), Monster("Slime", 40, 0, 1, 1)}, {}));
-    ground.pass(2s);
-    for (Guest* guest : everybody) ASSERT_TRUE(guest->sees_fight());
-    const auto fights = [](Guest* guest) { return guest->sees_fight(); };
-    for (int rounds = 0; std::ranges::any_of(everybody, fights); ++rounds) {
-        ASSERT_LT(rounds, 300);
-        if (ann.sees_fight()) ann.press(Key::enter);
-        if (ben.sees_fight()) pad.press(Controller::a);
-        if (pia.sees_fight()) tap(place_of(pia, TouchButton::interact));
-        ground.pass(400ms);
-    }
+    meet_two_slimes();
+    fight(true);
     ground.pass(1s);
     for (Guest* guest : everybody) {
         EXPECT_NE(guest->me().monster_kills, Tally());
         EXPECT_EQ(party_of(*guest), 3u);
         EXPECT_LE(guest->grip(), Grip::fixture);
     }
+
+    // Pia's doorbell rings. Nobody waits for her for long, and she still belongs to them when she is back.
+    for (int fights = 0; fights < 2; ++fights) {
+        meet_two_slimes();
+        const std::int64_t kills = pia.me().monster_kills["Slime"];
+        fight(false);
+        ground.pass(25s);
+        EXPECT_FALSE(pia.sees_fight());
+        EXPECT_EQ(pia.me().monster_kills["Slime"], kills + 2);
+    }
+    EXPECT_EQ(party_of(pia), 3u);
+    meet_two_slimes();
+    fight(true);
+    EXPECT_LE(pia.grip(), Grip::fixture);
 }
 
 } // namespace
