@@ -352,7 +352,7 @@ void Battle::press(MenuKey key, Tick now) {
     if (!answer.sound.empty()) events_->sounds(answer.sound);
     if (!answer.line.empty()) {
         demand(std::move(answer.line));
-    } else if (!answer.sound.empty() && read_by_ == Tick::max()) {
+    } else if (!answer.choice && !answer.sound.empty() && read_by_ == Tick::max()) {
         read_by_ = now; // what the last key was told has served
     }
     if (answer.choice) choose(menu_->actor(), *std::move(answer.choice), now);

@@ -109,6 +109,12 @@ json::object fields_after(const PlayerChange& change, const json::object& snapsh
         fields["inventory"] = bag_after(change, *bag);
     }
     for (const auto& [key, value] : change.set) fields[key] = value;
+    // What his gear gives is for each copy of him to add: it may have changed on the way.
+    const json::object* worn = find_object(fields, "stats") ? find_object(fields, "stats") : stats;
+    for (const auto& [stat, maximum] : {std::pair{"HP", "max_hp"}, {"MP", "max_mp"}}) {
+        if (worn && change.set.contains(maximum))
+            fields[maximum] = int_or(change.set, maximum, 0) + int_or(*worn, stat, 0);
+    }
     return fields;
 }
 

@@ -47,11 +47,16 @@ std::shared_ptr<ssl::context> make_context(const NetworkSettings& settings) {
     return context;
 }
 
+constexpr std::string_view OTHER_NAME = "was made for another name";
+
 // For a player who waits at the login form.
 std::string in_words(const Error& error, const HostAddress& address) {
     if (error == asio::error::host_not_found || error == asio::error::host_not_found_try_again ||
         error == asio::error::no_data) {
         return fmt::format("Nobody knows the name {}.", address.host);
+    }
+    if (error == asio::error::connection_reset || error == asio::error::eof || error == ssl::error::stream_truncated) {
+        return "The server hangs up at once. It may have banned this address.";
     }
     if (error == asio::error::connection_refused) return "No server runs there, or its port isn't let through.";
     return error.message();
@@ -125,6 +130,7 @@ asio::awaitable<std::string> Connection::Line::connect(HostAddress address, cons
         line->socket.close(ignored);
     });
     const auto explain = [&](const Error& error) {
+        if (distrust == OTHER_NAME) return fmt::format("The server wasn't started for the name {}.", address.host);
         if (!distrust.empty()) return std::string("Its certificate isn't the one that this game knows.");
         return timed_out ? std::string("It doesn't answer.") : in_words(error, address);
     };
@@ -141,7 +147,7 @@ asio::awaitable<std::string> Connection::Line::connect(HostAddress address, cons
             if (ssl::host_name_verification(host)(is_signed, certificate)) return true;
             distrust =
                 is_signed
-                    ? "was made for another name"
+                    ? std::string(OTHER_NAME)
                     : fmt::format("is unknown ({})",
                                   X509_verify_cert_error_string(X509_STORE_CTX_get_error(certificate.native_handle())));
             return false;

@@ -74,6 +74,10 @@ void PanelStack::follow_panels() {
     }
 }
 
+PanelStack::Known& PanelStack::known_of(const Panel& panel) {
+    return known_[std::size_t(std::ranges::find(all_, &panel) - all_.begin())];
+}
+
 bool PanelStack::has_just_opened(const Panel& panel) const {
     const auto place = std::size_t(std::ranges::find(all_, &panel) - all_.begin());
     return known_[place].grip > Grip::fixture && known_[place].first_moment.lasts();
@@ -112,7 +116,8 @@ bool PanelStack::handle(const Event& event, const Pointer& pointer) {
 
 // What fails half-way counts as used: it may have done its work.
 bool PanelStack::offer(Panel& panel, const Event& event, const Pointer& pointer) {
-    if (panel.grip() == Grip::closed || (decides(event) && has_just_opened(panel))) return false;
+    Known& known = known_of(panel);
+    if (panel.grip() == Grip::closed || (known.grip > Grip::fixture && known.first_moment.refuses(event))) return false;
     bool used = true;
     guard(panel, "EVENT", [&] { used = panel.handle(event, pointer); });
     return used;

@@ -62,6 +62,7 @@ private:
         Grip grip = Grip::closed;
         FirstMoment first_moment;
     };
+    Known& known_of(const Panel& panel);
     std::vector<Known> known_; // of each of `all_`, since the last event or frame
     KeyLatch keys_;
 

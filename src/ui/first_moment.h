@@ -35,7 +35,12 @@ public:
     }
 
     bool lasts() const { return lasts_; }
-    bool refuses(const Event& event) const { return lasts_ && decides(event); }
+    // Whoever presses again and again hasn't looked yet, so each refusal begins the moment anew.
+    bool refuses(const Event& event) {
+        const bool refused = lasts_ && decides(event);
+        if (refused) begin();
+        return refused;
+    }
 
 private:
     bool lasts_ = false;

@@ -12,6 +12,7 @@ void NamedCursor::follow(std::vector<std::string> names, int rows) {
     list_.fit(count(), rows);
     // Of two rows with one name the cursor keeps the one that it is on.
     const auto found = name() == chosen ? names_.end() : std::find(names_.begin(), names_.end(), chosen);
+    if (found == names_.end() && !chosen.empty() && name() != chosen) ++falls_;
     list_.choose(found == names_.end() ? list_.chosen() : static_cast<int>(found - names_.begin()));
 }
 

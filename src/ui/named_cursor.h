@@ -25,10 +25,14 @@ public:
     int count() const { return static_cast<int>(names_.size()); }
     // The name of the chosen row; empty in an empty list.
     std::string name() const;
+    // How often the cursor has fallen to a neighbour. Another number makes another page (`FirstMoment`), so that the
+    // second half of a double press doesn't do to the neighbour what was meant for the row that is gone.
+    int falls() const { return falls_; }
 
 private:
     std::vector<std::string> names_;
     ListCursor list_;
+    int falls_ = 0;
 };
 
 } // namespace qm

@@ -131,7 +131,7 @@ TEST_F(PanelStackTest, WhatHasJustOpenedDecidesNothingAndWhatWasOpenDoes) {
         press(Key::down); // only moves the choice
         EXPECT_THAT(second.heard, testing::Contains(Kind::key_down));
 
-        pass(1ms);
+        take_in(); // the last press began the moment anew
         second.heard.clear();
         press(Key::enter);
         EXPECT_THAT(second.heard, testing::Contains(Kind::key_down));

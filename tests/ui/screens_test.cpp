@@ -125,6 +125,10 @@ TEST(Screens, TheSecondHalfOfADoubleClickDecidesNothingOnTheNextOne) {
         EXPECT_EQ(classes.heard, "dd") << "it moves the choice";
         EXPECT_EQ(classes.presses, 0);
         pass(screens, 1ms);
+        press_all();
+        EXPECT_EQ(classes.presses, 0) << "whoever presses again and again hasn't looked yet";
+        classes.heard = "dd";
+        take_in(screens);
         EXPECT_FALSE(press_all());
         EXPECT_EQ(classes.heard, "dd\rd");
         EXPECT_EQ(classes.presses, 1);

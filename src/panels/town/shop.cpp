@@ -43,7 +43,7 @@ void Shop::enter(State state) {
 
 std::string Shop::page() const {
     if (!shows_list()) return {};
-    const std::string list = state_ == State::buying ? "buying" : "selling";
+    const std::string list = fmt::format("{} {}", state_ == State::buying ? "buying" : "selling", list_.falls());
     return prompt_ ? list + "/" + prompt_->item_name() : list;
 }
 

@@ -75,6 +75,12 @@ json::object item_on_offer(const PlayerRecord& seller, std::string_view item_id,
     const bool is_name = first_characters(item_id, LONGEST_ITEM_ID).size() == item_id.size();
     auto item = bag && is_name ? item_in_bag(*bag, item_id) : std::nullopt;
     if (!item || count_in_bag(*bag, id_of_item(*item)) < quantity) throw Refusal("Not enough quantity to list");
+    // Whoever buys wears it in good faith: no bonus of the seller's invention.
+    if (const Item* known = find_item(id_of_item(*item))) {
+        const std::string rarity = text_or(*item, "rarity", known->rarity);
+        item = known->to_dict();
+        (*item)["rarity"] = rarity;
+    }
     if (!fits_into_any_bag(*item)) throw Refusal("Nobody could carry that item home.");
     return *std::move(item);
 }

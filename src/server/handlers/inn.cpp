@@ -92,7 +92,7 @@ json::object news_of_rest(const PlayerRecord& guest) {
 void rest(const Request& request, const PlayerRecord& payer, PlayerRecord& guest, std::int64_t bill, bool cleansed) {
     const Maxima full = maxima_of(guest);
     PlayerChange change{.gold = -bill};
-    change.set = {{"max_hp", full.hp}, {"max_mp", full.mp}, {"hp", full.hp}, {"mp", full.mp}};
+    change.set = {{"hp", full.hp}, {"mp", full.mp}};
     if (cleansed) {
         for (const auto& status : statuses_of(guest)) change.set[status.key()] = 0;
     }

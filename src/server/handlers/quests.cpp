@@ -41,10 +41,6 @@ json::object news_of_reward(const PlayerRecord& player) {
     const json::value* stats = player.find("stats");
     json::object data{{"username", player.name()}};
     for (const char* key : {"level", "exp", "gold", "hp", "mp"}) data[key] = player.whole(key);
-    // Where none are stored, the client's own maxima are right.
-    for (const char* key : {"max_hp", "max_mp"}) {
-        if (player.find(key)) data[key] = player.whole(key);
-    }
     data["stats"] = stats ? *stats : json::object();
     return data;
 }

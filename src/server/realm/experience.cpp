@@ -48,8 +48,9 @@ PlayerChange change_by_exp(const PlayerRecord& player, std::int64_t amount, Rand
     if (level > old_level) {
         change.set["level"] = level;
         const Maxima maxima = maxima_at(level, jobclass, stats, own);
-        for (const char* key : {"hp", "max_hp"}) change.set[key] = maxima.hp;
-        for (const char* key : {"mp", "max_mp"}) change.set[key] = maxima.mp;
+        const Maxima given = without_gear(maxima, stats);
+        change.set["hp"] = maxima.hp, change.set["max_hp"] = given.hp;
+        change.set["mp"] = maxima.mp, change.set["max_mp"] = given.mp;
     } else {
         if (player.hp() < 1) change.set["hp"] = 1;
         if (player.whole("mp") < 0) change.set["mp"] = 0;

@@ -80,9 +80,13 @@ void use_shown_gear(json::object& fields) {
     if (!before.inventory.unreadable.empty() || !put_shown_gear_to_use(wearer)) return;
     const json::object* told = find_object(fields, "stats");
     Tally stats = told ? numbers_of(*told) : BASE_STATS;
-    stats.add_all(gear_bonus(before.gear), -1);
-    stats.add_all(gear_bonus(wearer.gear));
+    const Tally was = gear_bonus(before.gear), is = gear_bonus(wearer.gear);
+    stats.add_all(was, -1);
+    stats.add_all(is);
     fields["stats"] = to_json(stats);
+    for (const auto& [stat, maximum] : {std::pair{"HP", "max_hp"}, {"MP", "max_mp"}}) {
+        if (fields.contains(maximum)) fields[maximum] = int_or(fields, maximum, 0) + is.get(stat) - was.get(stat);
+    }
     for (const auto& field : to_dict(wearer)) {
         if (belongs_to(field.key(), KeyGroup::gear)) fields[field.key()] = field.value();
     }

@@ -75,13 +75,19 @@ void MapMonsters::seed(Tile player, Tick now) {
     std::vector<MapMonster>& monsters = here_->monsters;
     const Habitat& habitat = here_->habitat;
     if (monsters.size() == here_->homes.size() || habitat.pool.empty()) return;
+    const auto lives_here = [&](const MonsterKind& kind) {
+        return std::ranges::any_of(monsters, [&](const MapMonster& one) { return &one.kind() == &kind; });
+    };
     for (const Home& home : here_->homes) {
         const auto claims = [&](const MapMonster& one) { return one.home() == home.tile || one.tile() == home.tile; };
         if (now < home.empty_until || home.tile == player || !paths_.walkable(home.tile)) continue;
         if (std::any_of(monsters.begin(), monsters.end(), claims)) continue;
-        const MonsterKind& kind = habitat.draw_kind(random_);
+        const MonsterKind* kind = &habitat.draw_kind(random_);
+        // Each kind should live somewhere before one has a second home, or what a quest asks for may not be there.
+        for (int tries = 0; tries < 10 && habitat.pool.size() > 1 && lives_here(*kind); ++tries)
+            kind = &habitat.draw_kind(random_);
         const bool hides = home.has_cover && random_.chance(habitat.ambush_chance);
-        monsters.emplace_back(kind, catalog_.sheet(kind), home.tile, habitat.senses, hides, random_);
+        monsters.emplace_back(*kind, catalog_.sheet(*kind), home.tile, habitat.senses, hides, random_);
     }
 }
 

@@ -202,6 +202,7 @@ TEST(AuctionView, NobodySellsWhatHeDidNotChoose) {
     Guest& ann = trader(ground, "Ann", 5);
     ann.net().change_character([](Player& her) { her.inventory.add(*find_item("Crystal Staff")); });
     ann.open_menu("AUCTION");
+    ann.take_in();
     for (int i = 0; i < 2; ++i) { // the second comes before she has read what it is
         ann.key_down(Key('l'));
         ann.key_up(Key('l'));
@@ -331,7 +332,12 @@ TEST(AuctionView, TheCursorStaysOnItsListingInALongListThatChanges) {
     };
     ann.press(Key::up);
     EXPECT_EQ(bought_after(snapshot_of(3, 28)), "23");
-    EXPECT_EQ(bought_after(snapshot_of(3, 10)), "9");
+    // Whoever wants what has just gone doesn't get its neighbour.
+    ann.key_down(Key('p'));
+    ann.key_up(Key('p'));
+    ann.hears(snapshot_of(3, 10));
+    ann.hears({{"type", "auction_result"}});
+    EXPECT_THAT(ann.sent("auction_bid"), IsEmpty());
 
     ann.hears(snapshot_of(0, 25));
     begin_draft(ann);

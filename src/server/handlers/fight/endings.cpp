@@ -80,7 +80,10 @@ void handle_battle_end(const Request& request) {
 
 void handle_battle_flee(const Request& request) {
     Fight* fight = own_fight(request);
-    if (fight && !fight->won()) flee(request.server, *fight, request.id(), Departure::flight, request.now);
+    if (!fight || fight->won()) return;
+    // The last enemy has fallen, and the leader hasn't said so yet.
+    if (fight->is_decided()) return win_fight(request.server, *fight, fight->opponents, request.now);
+    flee(request.server, *fight, request.id(), Departure::flight, request.now);
 }
 
 void handle_battle_leave(const Request& request) {
