@@ -128,9 +128,10 @@ void Encounters::forget_foe() {
 }
 
 void Encounters::fight_ended(FightEnd how) {
-    // Whose leader has dropped out stands alone now, and has a moment more to read the recap.
-    constexpr auto LEFT_ALONE = 4s;
-    monsters_.fight_is_over(net_.now() + (net_.follows() ? LEFT_ALONE : 0s));
+    // Whoever has closed his recap can drink or go before the next one has him. Whose leader has dropped out stands
+    // alone now, and needs a moment more.
+    const auto to_breathe = net_.follows() ? 4s : how == FightEnd::victory ? 2s : 0s;
+    monsters_.fight_is_over(net_.now() + to_breathe);
     // A start that was given up may still be answered, and whoever is beaten then must be gone like any other.
     if (how != FightEnd::never_began) forget_foe();
     // Who comes out of a fight on a boss's tile has not just come to him.
