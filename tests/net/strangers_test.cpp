@@ -6,6 +6,7 @@
 #include <algorithm>
 #include <ctime>
 #include <map>
+#include <set>
 
 #include "base/log.h"
 #include "base/settings.h"
@@ -155,6 +156,8 @@ private:
             });
             add_time(client_ms, [&] { hear(); });
         }
+        // Some tables are loaded when they are first asked for. A server pays that once in its life.
+        if (asked_for_.insert(what).second) return;
         for_server_.note(what, line, server_ms);
         for_client_.note(what, line, client_ms);
     }
@@ -228,6 +231,7 @@ private:
     double to_be_read_ = 0;
     std::size_t on_her_line_ = 0; // bytes that would wait there
     Costs &for_server_, &for_client_;
+    std::set<std::string, std::less<>> asked_for_; // the types of packets so far
 };
 
 std::vector<Deed> plan(std::uint64_t seed) {
