@@ -8,6 +8,7 @@
 #include <cmath>
 #include <limits>
 
+#include "base/read_number.h"
 #include "base/text.h"
 
 namespace qm {
@@ -192,16 +193,6 @@ void append_real(std::string& text, double value) {
         fmt::format_to(std::back_inserter(text), "{}", value);
         if (text.find_first_of(".e", start) == std::string::npos) text += ".0";
     }
-}
-
-template <class Number>
-std::optional<Number> read_number(std::string_view text) {
-    text = trim(text);
-    if (text.starts_with('+') && !text.starts_with("+-")) text.remove_prefix(1);
-    Number number{};
-    const auto [end, error] = std::from_chars(text.data(), text.data() + text.size(), number);
-    if (error != std::errc{} || end != text.data() + text.size()) return std::nullopt;
-    return number;
 }
 
 } // namespace

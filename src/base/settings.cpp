@@ -1,25 +1,13 @@
 #include "base/settings.h"
 
-#include <charconv>
 #include <cmath>
-#include <optional>
 
 #include "base/environment.h"
+#include "base/read_number.h"
 #include "base/text.h"
 
 namespace qm {
 namespace {
-
-template <class Number>
-std::optional<Number> number_setting(const char* name) {
-    const std::string set = text_setting(name, "");
-    std::string_view text = trim(set);
-    if (text.starts_with('+')) text.remove_prefix(1);
-    Number number{};
-    const auto [end, error] = std::from_chars(text.data(), text.data() + text.size(), number);
-    if (error != std::errc{} || end != text.data() + text.size()) return std::nullopt;
-    return number;
-}
 
 // A sign that begins a comment stands first or behind a blank, and not within quotes.
 std::string_view without_comment(std::string_view value) {
@@ -55,11 +43,11 @@ bool flag_setting(const char* name, bool fallback) {
 }
 
 std::int64_t int_setting(const char* name, std::int64_t fallback, std::int64_t minimum) {
-    return std::max(number_setting<std::int64_t>(name).value_or(fallback), minimum);
+    return std::max(read_number<std::int64_t>(text_setting(name, "")).value_or(fallback), minimum);
 }
 
 double real_setting(const char* name, double fallback, double minimum) {
-    const auto number = number_setting<double>(name);
+    const auto number = read_number<double>(text_setting(name, ""));
     return std::max(number && std::isfinite(*number) ? *number : fallback, minimum);
 }
 

@@ -3,7 +3,10 @@
 #include <fmt/format.h>
 
 #include <algorithm>
+#include <cmath>
 #include <cstdlib>
+#include <optional>
+#include <set>
 
 #include "base/files.h"
 #include "base/log.h"
@@ -34,36 +37,52 @@ std::string printed(const SettingInfo& setting) {
                       setting.field);
 }
 
-// Other programs' settings may stand there too.
-void warn_of_unknown(std::string_view name, const fs::path& file) {
-    const bool is_meant_for_us = name.starts_with("QM_") || name.starts_with("PREMIUM_");
-    if (!is_meant_for_us || std::ranges::find(setting_table(), name, &SettingInfo::name) != setting_table().end())
-        return;
-    log_line("[ENV][WARN] {} in {} is no setting of the server; server.env.example names them all.", name,
-             file.string());
+void warn_of_mistakes(std::string_view text, const std::string& file) {
+    std::size_t number = 0;
+    for (const std::string& line : split(text, '\n')) {
+        ++number;
+        if (trim(line).empty() || trim(line).starts_with('#') || !parse_settings(line).empty()) continue;
+        log_line("[ENV][WARN] Line {} of {} does nothing; settings are NAME=VALUE.", number, file);
+    }
+    std::set<std::string> seen;
+    for (const auto& [name, value] : parse_settings(text)) {
+        // Other programs' settings may stand there too.
+        if (!name.starts_with("QM_") && !name.starts_with("PREMIUM_")) continue;
+        if (std::ranges::find(setting_table(), name, &SettingInfo::name) == setting_table().end()) {
+            log_line("[ENV][WARN] {} in {} is no setting of the server; server.env.example names them all.", name,
+                     file);
+        }
+        if (!seen.insert(name).second)
+            log_line("[ENV][WARN] {} stands in {} more than once; the first line counts.", name, file);
+    }
 }
 
-// What can be read doesn't depend on the fallback.
-bool is_readable(const SettingInfo& setting) {
+// What counts in the place of a text that can't be read or is too small; nothing when the text is fine.
+std::optional<std::string> replacement(const SettingInfo& setting) {
     const std::string name(setting.name);
-    return std::visit(Overloaded{
-                          [&](bool ServerSettings::*) {
-                              return flag_setting(name.c_str(), false) == flag_setting(name.c_str(), true);
-                          },
-                          [&](std::int64_t ServerSettings::*) {
-                              return int_setting(name.c_str(), 0) == int_setting(name.c_str(), 1);
-                          },
-                          [&](double ServerSettings::*) {
-                              return real_setting(name.c_str(), 0, 0) == real_setting(name.c_str(), 1, 0);
-                          },
-                          [](std::string ServerSettings::*) { return true; },
-                      },
-                      setting.field);
-}
-
-std::string what_counts(const SettingInfo& setting) {
-    if (std::holds_alternative<bool ServerSettings::*>(setting.field)) return "0";
-    return setting.standard.empty() ? printed(setting) : std::string(setting.standard);
+    const auto standard = [&] { return setting.standard.empty() ? printed(setting) : std::string(setting.standard); };
+    // What can be read doesn't depend on the fallback.
+    const auto other_number = [&](auto read) -> std::optional<std::string> {
+        const auto number = read(0);
+        if (number != read(1)) return standard();
+        if (number < setting.minimum) return std::to_string(setting.minimum);
+        return std::nullopt;
+    };
+    return std::visit(
+        Overloaded{
+            [&](bool ServerSettings::*) {
+                const bool is_clear = flag_setting(name.c_str(), false) == flag_setting(name.c_str(), true);
+                return is_clear ? std::nullopt : std::optional<std::string>("0");
+            },
+            [&](std::int64_t ServerSettings::*) {
+                return other_number([&](int fallback) { return int_setting(name.c_str(), fallback); });
+            },
+            [&](double ServerSettings::*) {
+                return other_number([&](int fallback) { return real_setting(name.c_str(), fallback, -HUGE_VAL); });
+            },
+            [](std::string ServerSettings::*) { return std::optional<std::string>(); },
+        },
+        setting.field);
 }
 
 } // namespace
@@ -72,7 +91,7 @@ const std::vector<SettingInfo>& setting_table() {
     using S = ServerSettings;
     static const std::vector<SettingInfo> table{
         // What a host may want.
-        {"QM_LISTEN_PORT", &S::port, "TCP port to listen on, which a router has to pass on; 0 takes any free one.", 0},
+        {"QM_LISTEN_PORT", &S::port, "TCP port to listen on, which a router has to pass on.", 0},
         {"QM_GM_IDS", &S::gm_ids, "Game masters: user names with commas. Register a name first, then list it."},
         {"QM_MOD_IDS", &S::mod_ids, "Moderators, likewise."},
         {"PREMIUM_EXP_MULTIPLIER", &S::premium_exp_multiplier,
@@ -95,7 +114,7 @@ const std::vector<SettingInfo>& setting_table() {
         {"QM_TLS_CERT", &S::tls_cert, "Certificate chain (PEM) of your own.", {}, "the one that ./serve makes"},
         {"QM_TLS_KEY", &S::tls_key, "Its private key (PEM).", {}, "certs/server.key in the server's folder"},
         {"QM_PATCH_VERSION_FILE", &S::patch_version_file,
-         "File with the version that clients must have. Whoever has another one can't log in."},
+         "File with the version that clients must have. Whoever has an older one can't log in."},
         {"QM_PATCH_EXE", &S::patch_exe, "Client for Windows that those with another version are offered."},
         {"QM_PASSWORD_ROUNDS", &S::password_rounds,
          "Work factor of newly stored passwords. Fewer make logins quicker, and stolen files easier to read."},
@@ -166,9 +185,8 @@ void load_environment_file(const std::filesystem::path& server_folder) {
         try {
             const auto text = read_file(path);
             if (!text) continue;
-            const auto settings = parse_settings(*text);
-            for (const auto& [setting, value] : settings) warn_of_unknown(setting, path);
-            adopt_settings(settings);
+            warn_of_mistakes(*text, path.string());
+            adopt_settings(parse_settings(*text));
         } catch (const std::exception& error) {
             log_line("[ENV][WARN] failed to load {}: {}", path.string(), error.what());
         }
@@ -182,8 +200,8 @@ ServerSettings read_server_settings() {
         const std::string name(setting.name);
         const char* set = std::getenv(name.c_str());
         if (!set || trim(set).empty()) continue;
-        if (!is_readable(setting)) {
-            log_line("[ENV][WARN] {} can't be \"{}\"; {} counts.", name, trim(set), what_counts(setting));
+        if (const auto other = replacement(setting)) {
+            log_line("[ENV][WARN] {} can't be \"{}\"; {} counts.", name, trim(set), *other);
         }
         std::visit(Overloaded{
                        // Whatever is no clear yes is a no.

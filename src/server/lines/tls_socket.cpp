@@ -37,7 +37,8 @@ TlsContext make_server_context(const std::string& certificate, const std::string
         throw std::runtime_error("cannot use the certificate " + certificate + ": " + last_error());
     }
     if (SSL_CTX_use_PrivateKey_file(context.get(), key.c_str(), SSL_FILETYPE_PEM) != 1) {
-        throw std::runtime_error("cannot use the key " + key + ": " + last_error());
+        throw std::runtime_error("QM_TLS_KEY has to name the key of the certificate " + certificate + ", which " + key +
+                                 " is not: " + last_error());
     }
     // Players stay for hours; tickets for a quick return would only cost each of them memory.
     SSL_CTX_set_num_tickets(context.get(), 0);

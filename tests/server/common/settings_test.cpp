@@ -1,12 +1,14 @@
 #include "server/common/settings.h"
 
-#include <gtest/gtest.h>
+#include <gmock/gmock.h>
 
 #include <cstdlib>
 
 #include "base/files.h"
 #include "base/random.h"
+#include "base/temp_folder.h"
 #include "checkout.h"
+#include "tools/kept_log.h"
 
 namespace {
 
@@ -69,6 +71,28 @@ TEST_F(Settings, ComeFromAFileBelowTheEnvironment) {
     EXPECT_EQ(settings.gm_ids, "a # b");
     EXPECT_EQ(settings.mod_ids, "abc#def");
     EXPECT_EQ(settings.port, 7000);
+}
+
+TEST_F(Settings, TellTheHostWhatDoesNotCount) {
+    const qm::test::TempFolder folder;
+    folder.write("server.env",
+                 "QM_MOD_IDS Ann\nQM_GM_IDS=Ann\nQM_GM_IDS=Ben\nQM_GN_IDS=Ben\nOTHER=1\nOTHER=2\n"
+                 "QM_READER_LIMIT=1000\nPREMIUM_EXP_MULTIPLIER=0.5\nPREMIUM_DROP_MULTIPLIER=1\nQM_TCP_NODELAY=2\n"
+                 "QM_MOVE_MIN_INTERVAL_MS=soon\nQM_MOVE_COALESCE_INTERVAL_MS=0\n");
+    set("QM_ENV_FILE", (folder / "server.env").c_str());
+    qm::KeptLog log;
+    qm::load_environment_file("/");
+    qm::read_server_settings();
+    const std::string file = (folder / "server.env").string(), tag = "[ENV][WARN] ";
+    EXPECT_THAT(log.complaints(),
+                testing::ElementsAre(
+                    tag + "Line 1 of " + file + " does nothing; settings are NAME=VALUE.",
+                    tag + "QM_GM_IDS stands in " + file + " more than once; the first line counts.",
+                    tag + "QM_GN_IDS in " + file + " is no setting of the server; server.env.example names them all.",
+                    tag + "PREMIUM_EXP_MULTIPLIER can't be \"0.5\"; 1 counts.",
+                    tag + "QM_MOVE_MIN_INTERVAL_MS can't be \"soon\"; 25 counts.",
+                    tag + "QM_READER_LIMIT can't be \"1000\"; 65536 counts.",
+                    tag + "QM_TCP_NODELAY can't be \"2\"; 0 counts."));
 }
 
 } // namespace
