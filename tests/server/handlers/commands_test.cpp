@@ -54,9 +54,10 @@ TEST_F(Commands, NoPlayerIsStaffWhateverHeClaims) {
         }
         EXPECT_TRUE(known_to_staff) << name;
     }
-    play(gia, {{"/teleport Ann 5", "[GM] Unknown command: /teleport"},
+    play(gia, {{"/teleport Ann 5", "[GM] Usage: /teleport <target> <x> <y> [map]"},
                {"/", ""},
-               {"/ban Ann", "[GM] Unknown command: /ban"}});
+               {"/ban Ann", "[GM] Usage: /ban <player> <reason>"},
+               {"/dance", "[GM] Unknown command: /dance"}});
 }
 
 TEST_F(Commands, HelpListsWhatTheReaderMayUse) {
@@ -130,8 +131,9 @@ TEST_F(Commands, ABanLastsUntilItIsLifted) {
     far.says({{"type", "login"}, {"username", "Annabel"}, {"password", "secret"}, {"version", "1.0"}});
     play(moe, {{"/ban Annabel sells gold", "[GM] Annabel has been banned (10.0.0.7)."},
                {"/ban Zoe why", "[GM] Could not ban 'Zoe'."},
-               {"/ban Ann why", "[GM] Could not ban 'Ann'."}});
+               {"/ban Ann why", "[GM] Ann has only been kicked: he plays on the server's own machine."}});
     EXPECT_EQ(reads(far), "You have been banned: sells gold");
+    EXPECT_EQ(reads(ann), "You have been kicked: why");
     EXPECT_TRUE(far.closed() && ann.closed());
     table.start();
     EXPECT_FALSE(table.connect("10.0.0.7").id);

@@ -24,8 +24,9 @@ struct Row {
     std::string_view name, other_name;
     std::size_t least, most; // words behind the name
     Who who;
-    void (*run)(const Command&);               // nullptr: the client does it
-    std::optional<std::string_view> help = {}; // what follows the name there; nothing: it isn't listed
+    void (*run)(const Command&); // nullptr: the client does it
+    std::string_view usage;      // what follows the name
+    bool is_listed = true;       // by /help
 };
 
 void run_help(const Command& command);
@@ -46,8 +47,8 @@ constexpr std::array COMMANDS{
     Row{"teleport",        "",              3, ANY, STAFF, run_teleport,       " <target> <x> <y> [map]"},
     Row{"goto",            "",              1, 1,   STAFF, run_goto,           " <player|npc>"},
     Row{"gotonpc",         "goto_npc",      1, ANY, STAFF, run_goto_npc,       " <name>"},
-    Row{"findnpc",         "searchnpc",     1, ANY, STAFF, run_find_npc},
-    Row{"reload_npcs",     "",              0, ANY, STAFF, run_reload_npcs},
+    Row{"findnpc",         "searchnpc",     1, ANY, STAFF, run_find_npc,       " <name>", false},
+    Row{"reload_npcs",     "",              0, ANY, STAFF, run_reload_npcs,    "", false},
     Row{"bring",           "",              1, 1,   STAFF, run_bring,          " <player>"},
     Row{"kick",            "",              1, ANY, STAFF, run_kick,           " <player> [reason]"},
     Row{"season",          "",              1, ANY, STAFF, run_season,         " <winter|spring|summer|fall>"},
@@ -83,10 +84,10 @@ const Row* find_row(std::string_view name) {
 void run_help(const Command& command) {
     const Who reader = command.server.staff.is_staff(command.session.player) ? STAFF : ALL;
     const auto tell = [&](const std::string& text) { reader == STAFF ? command.report(text) : command.say(text); };
-    const auto list = [&](const Row& row) { tell(fmt::format("  /{}{}", row.name, *row.help)); };
+    const auto list = [&](const Row& row) { tell(fmt::format("  /{}{}", row.name, row.usage)); };
     tell("Available commands:");
     for (const Row& row : COMMANDS) {
-        if (row.help && row.who == reader) list(row);
+        if (row.is_listed && row.who == reader) list(row);
     }
     if (reader == ALL) return;
     for (const char* name : {"aura", "link"}) list(*find_row(name));
@@ -113,11 +114,12 @@ void handle_command(const Request& request) {
     const Row* row = find_row(name);
     const bool fits = row && row->run && command.words.size() >= row->least && command.words.size() <= row->most;
     if (fits && row->who == ALL) return row->run(command);
-    if (row && row->who == ALL) return command.say(fmt::format("Usage: /{}{}", row->name, *row->help));
+    const std::string usage = row ? fmt::format("Usage: /{}{}", row->name, row->usage) : "";
+    if (row && row->who == ALL) return command.say(usage);
 
     if (!request.server.staff.is_staff(request.session.player)) return command.say("Permission denied.");
     if (name.empty()) return;
-    if (!fits) return command.report("Unknown command: /" + name);
+    if (!fits) return command.report(row ? usage : "Unknown command: /" + name);
     log_line("[GM] {}: /{} {}", request.id(), name, command.rest());
     row->run(command);
 }

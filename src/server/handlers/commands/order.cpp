@@ -44,13 +44,15 @@ void run_kick(const Command& command) {
 
 void run_ban(const Command& command) {
     Session* session = command.server.sessions.of_player(command.words[0]);
-    if (session && !is_this_machine(session->ip)) {
-        command.server.bans.ban(session->ip);
-        command.report(fmt::format("{} has been banned ({}).", session->player, session->ip));
-    } else {
-        command.report("Could not ban '" + command.words[0] + "'.");
+    if (!session) return command.report("Could not ban '" + command.words[0] + "'.");
+    const std::string reason = command.rest(1);
+    if (is_this_machine(session->ip)) {
+        command.report(session->player + " has only been kicked: he plays on the server's own machine.");
+        return throw_out(command, *session, "You have been kicked: " + reason);
     }
-    if (session) throw_out(command, *session, "You have been banned: " + command.rest(1));
+    command.server.bans.ban(session->ip);
+    command.report(fmt::format("{} has been banned ({}).", session->player, session->ip));
+    throw_out(command, *session, "You have been banned: " + reason);
 }
 
 void run_unban(const Command& command) {
