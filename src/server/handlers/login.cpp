@@ -285,7 +285,7 @@ struct Attempt {
         if (!check.matches) return refuse("Invalid username/password");
         server.budgets.guesses.give_back(guesser());
         if (check.renewed) server.accounts.put(name, std::move(*check.renewed));
-        const std::string required = server.updates.current_version();
+        const std::string& required = server.updates.required_version();
         if (version.empty() || version_older(version, required)) {
             return refuse("Client out of date. Click Repatch and patch to version " + required + ".",
                           {{"required_version", required}});

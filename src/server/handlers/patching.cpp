@@ -66,7 +66,7 @@ void handle_version_request(const Visit& visit) {
     GameServer& server = visit.server;
     // Each answer looks into some files. Whoever asks this often needs none.
     if (server.budgets.versions.spend(visit.session.ip, visit.now.tick) > 0ms) return;
-    const std::string version = server.updates.current_version();
+    const std::string version = server.updates.offered_version();
     const auto patch = server.updates.patch_file();
     const std::string configured = fs::path(server.updates.configured_patch()).filename().string();
     const auto answer = [&server, version](Session& session, const std::string& file, std::uintmax_t size,

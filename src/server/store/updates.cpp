@@ -58,9 +58,18 @@ bool version_older(std::string_view client, std::string_view required) {
 }
 
 Updates::Updates(const ServerSettings& settings, fs::path program_folder, Workers& workers)
-    : settings_(settings), folder_(std::move(program_folder)), workers_(workers) {}
+    : settings_(settings),
+      folder_(std::move(program_folder)),
+      workers_(workers),
+      required_(newest_version()),
+      first_build_(state_of(patch_file().value_or(""))) {}
 
-std::string Updates::current_version() const {
+std::string Updates::offered_version() const {
+    return state_of(patch_file().value_or("")) == first_build_ ? required_ : newest_version();
+}
+
+// The highest one that any of the version files names; "1.0" without one.
+std::string Updates::newest_version() const {
     std::string best;
     const auto better = [](std::string_view a, std::string_view b) {
         if (version_older(a, b) || version_older(b, a)) return version_older(b, a);
@@ -87,21 +96,24 @@ std::optional<fs::path> Updates::patch_file() const {
     return std::nullopt;
 }
 
-void Updates::digest(const fs::path& file, std::function<void(std::string)> done) {
+Updates::Build Updates::state_of(const fs::path& file) {
     std::error_code gone;
-    Digest asked{file, fs::file_size(file, gone), fs::last_write_time(file, gone), {}};
-    if (kept_.path == asked.path && kept_.size == asked.size && kept_.changed == asked.changed) {
-        if (!kept_.sha256.empty()) return done(kept_.sha256);
-    }
+    return {file, fs::file_size(file, gone), fs::last_write_time(file, gone)};
+}
+
+void Updates::digest(const fs::path& file, std::function<void(std::string)> done) {
+    Digest asked{state_of(file), {}};
+    if (kept_.build == asked.build && !kept_.sha256.empty()) return done(kept_.sha256);
     asking_.push_back(std::move(done));
     if (asking_.size() > 1) return;
     workers_.run(
         [asked]() mutable {
-            asked.sha256 = digest_of(asked.path);
+            asked.sha256 = digest_of(asked.build.path);
             return asked;
         },
         [this](Digest found) {
-            if (found.sha256.empty()) log_line("[PATCH][WARN] Could not hash patch binary {}", found.path.string());
+            if (found.sha256.empty())
+                log_line("[PATCH][WARN] Could not hash patch binary {}", found.build.path.string());
             kept_ = std::move(found);
             for (const auto& waiting : std::exchange(asking_, {})) waiting(kept_.sha256);
         });

@@ -21,8 +21,11 @@ class Updates {
 public:
     Updates(const ServerSettings& settings, fs::path program_folder, Workers& workers);
 
-    // The highest version that any of the version files names; "1.0" without one.
-    std::string current_version() const;
+    // The version that clients need: the one with which the server was started, so that nobody is shut out while a new
+    // one is made.
+    const std::string& required_version() const { return required_; }
+    // The version that clients are told to be the current one. A newer one counts as soon as its build is there.
+    std::string offered_version() const;
     std::optional<fs::path> patch_file() const;
 
     // The digest of the patch file, kept until its size or time changes; empty when it cannot be read.
@@ -32,16 +35,26 @@ public:
     const fs::path& folder() const { return folder_; }
 
 private:
-    struct Digest {
+    // One state of the patch file.
+    struct Build {
         fs::path path;
         std::uintmax_t size = 0;
         fs::file_time_type changed{};
+        bool operator==(const Build&) const = default;
+    };
+    struct Digest {
+        Build build;
         std::string sha256;
     };
+
+    static Build state_of(const fs::path& file);
+    std::string newest_version() const;
 
     const ServerSettings& settings_;
     fs::path folder_;
     Workers& workers_;
+    const std::string required_;
+    const Build first_build_; // what the patch file was then
     Digest kept_;
     std::vector<std::function<void(std::string)>> asking_; // those who wait for the digest that is being computed
 };

@@ -405,5 +405,30 @@ TEST(Updates, ServeTheConfiguredBuildWhateverIsAskedFor) {
     EXPECT_EQ(text_or(info, "sha256", ""), to_hex(sha256(build)));
 }
 
+TEST(Updates, ShutNobodyOutWhileTheyAreMade) {
+    Table table;
+    table.server.reset();
+    fs::create_directories(table.folder / "data");
+    fs::create_directories(table.folder / "dist");
+    write_atomically(table.folder / "data/version.txt", "1.0");
+    write_atomically(table.folder / "dist/QuillMarrowfen.exe", "old");
+    table.start();
+    const auto offered = [&] {
+        Seat& client = table.connect();
+        client.says({{"type", "version_request"}});
+        return text_or(client.last("version_info"), "version", "");
+    };
+    write_atomically(table.folder / "data/version.txt", "2.0");
+    EXPECT_EQ(offered(), "1.0") << "or Windows would fetch the old build again and again";
+    write_atomically(table.folder / "dist/QuillMarrowfen.exe", "the new one");
+    EXPECT_EQ(offered(), "2.0");
+    table.join("Ann"); // she has 1.0, for nobody has sent her the new one yet
+
+    table.start();
+    Seat& late = table.connect();
+    late.says({{"type", "login"}, {"username", "Ann"}, {"password", "secret"}, {"version", "1.0"}});
+    EXPECT_EQ(late.last("login_result").at("data").at("required_version"), "2.0");
+}
+
 } // namespace
 } // namespace qm
