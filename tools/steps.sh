@@ -40,6 +40,16 @@ CLIENT_PACKAGES=(libsdl2-dev libsdl2-image-dev libsdl2-mixer-dev libsdl2-ttf-dev
 TEST_PACKAGES=(ccache clang-format-14 xvfb xauth libgl1-mesa-dri)
 SANITIZER_PACKAGES=(clang-16 libclang-rt-16-dev)
 
+# take_turn NAME: of two scripts that would write into the same files, the later one waits. The turn lasts until $turn is
+# closed.
+take_turn() {
+    exec {turn}>"$LOGS/$1.lock"
+    ! flock -n "$turn" || return 0
+    [ -n "${has_waited:-}" ] || say "Another of these scripts is at work here; this one goes on after it"
+    has_waited=1
+    flock "$turn"
+}
+
 # install_packages NAME...: brings what is missing, and asks for the administrator's password only then.
 install_packages() {
     local missing=() name log=$LOGS/packages.log
@@ -64,8 +74,10 @@ install_packages() {
 
 # build PRESET FOLDER TARGET...: builds what is out of date, with one line that counts up.
 build() {
-    local preset=$1 folder=$2 log=$LOGS/build-$1.log started=$SECONDS
+    local preset=$1 folder=$2 log=$LOGS/build-$1.log turn started
     shift 2
+    take_turn "build-$preset"
+    started=$SECONDS
     # A build knows its folder by its whole path: elsewhere it would fail, or build what lies in the old one.
     local place
     place=$(sed -n 's/^CMAKE_HOME_DIRECTORY:INTERNAL=//p' "$folder/CMakeCache.txt" 2>/dev/null) || true
@@ -79,6 +91,7 @@ build() {
     ! grep -qE "$work" "$log" || say "Building the $preset version"
     watch_progress $ninja "$log" || fail "the build stopped" "$log"
     ! grep -qE "$work" "$log" || say "Built in $((SECONDS - started)) s"
+    exec {turn}>&-
 }
 
 # Shows the last line of a log in place while the process that writes it lives, and passes on how that ended.
@@ -94,8 +107,10 @@ watch_progress() {
 # The folder data/ with all pictures, sounds, places and people, and the pack that the client reads. Both take no time
 # when nothing has changed.
 make_data() {
+    local log=$LOGS/data.log turn started
     build release $BUILD gen_data pack_data
-    local log=$LOGS/data.log started=$SECONDS
+    take_turn data
+    started=$SECONDS
     [ -f assets.pak ] || say "Painting the world and writing its music"
     $BUILD/tools/gen_data data >"$log" 2>&1 &
     watch_progress $! "$log" || fail "the game's data could not be made" "$log"
@@ -103,6 +118,7 @@ make_data() {
         $BUILD/tools/pack_data data assets.pak >>"$log" 2>&1 || fail "the game's data could not be packed" "$log"
         say "Made the game's data in $((SECONDS - started)) s"
     fi
+    exec {turn}>&-
 }
 
 # make_certificate NAME-OR-ADDRESS...: one that is good for this machine and for these.
@@ -110,6 +126,15 @@ make_certificate() {
     local log=$LOGS/certificate.log
     tools/make_certificate.sh certs "$@" 2>"$log" || fail "the certificate could not be made" "$log"
     [ ! -s "$log" ] || say "$(cat "$log")"
+}
+
+# own_certificate: the file of the host's own one; nothing when he has none.
+own_certificate() {
+    local file
+    file=$(setting QM_TLS_CERT "$SERVER_SETTINGS")
+    [ -z "$file" ] || openssl x509 -in "$file" -noout 2>/dev/null ||
+        fail "QM_TLS_CERT names $file, and no certificate can be read there. Without this setting, ./serve makes one."
+    say "$file"
 }
 
 # certificates_of FILE: what others may get of it. A host's own file may also hold his key.
@@ -131,12 +156,14 @@ SERVER_SETTINGS=${QM_ENV_FILE:-server.env}
 # Whether something listens on this machine: answers PORT
 answers() { (exec 3<>"/dev/tcp/127.0.0.1/$1") 2>/dev/null; }
 
+is_port() { [[ $1 =~ ^[1-9][0-9]{0,4}$ ]] && [ "$1" -le 65535 ]; }
+
 # port_of FILE: on which a server with these settings listens.
 port_of() {
     local port
     port=$(setting QM_LISTEN_PORT "$1")
     port=${port:-5000}
-    [[ $port =~ ^[1-9][0-9]{0,4}$ ]] || fail "QM_LISTEN_PORT is \"$port\", which is no port"
+    is_port "$port" || fail "QM_LISTEN_PORT is \"$port\", which is no port"
     say "$port"
 }
 

@@ -68,6 +68,17 @@ TEST_F(HandingOut, NoFileHoldsTheKeyThatStandsBesideTheCertificates) {
     }
 }
 
+TEST_F(HandingOut, RefusesWithTheReason) {
+    const std::pair<const char*, const char*> cases[] = {
+        {"tools/make_client linux a.example:99999", "\"a.example:99999\" is no name or address"},
+        {"QM_LISTEN_PORT=65536 ./serve a.example", "QM_LISTEN_PORT is \"65536\", which is no port"},
+        {"QM_LISTEN_PORT=1 QM_TLS_CERT=/nope.pem ./serve a.example", "QM_TLS_CERT names /nope.pem, and no"},
+        {"QM_TLS_CERT=serve tools/make_client linux a.example", "QM_TLS_CERT names serve, and no"}};
+    for (const auto& [command, reason] : cases) {
+        EXPECT_THAT(run(fmt::format("sh -c '! {}'", command)), testing::HasSubstr(reason));
+    }
+}
+
 TEST_F(HandingOut, OneMoreNameShutsNobodyOut) {
     const char* names[] = {"anna.example", "ben.example", "192.168.7.7"};
     for (const char* name : names)
