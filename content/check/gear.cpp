@@ -27,7 +27,8 @@ bool is_drawn(const World& world, const qm::Item& item, std::string_view folder)
 struct Drawn : qm::PaperDoll {
     explicit Drawn(const World& world) : world(world) {}
     bool has_art(const qm::Player&, const qm::Item& item, qm::GearSlot slot) const override {
-        return qm::is_vanity(slot) && is_drawn(world, item, qm::gear_slot_name(slot).substr(7));
+        constexpr std::string_view PREFIX = "vanity_";
+        return qm::is_vanity(slot) && is_drawn(world, item, qm::gear_slot_name(slot).substr(PREFIX.size()));
     }
     const World& world;
 };

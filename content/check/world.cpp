@@ -118,9 +118,8 @@ std::vector<std::string> mistakes(const output::Files& data) {
     Report report;
     const World world(data, report);
     for (const auto check :
-         {check_files, check_pictures, check_ways, check_people, check_monsters, check_materials, check_gear, check_trade,
-          check_gathering,
-          check_professions, check_abilities})
+         {check_files, check_pictures, check_ways, check_people, check_monsters, check_materials, check_gear,
+          check_trade, check_gathering, check_professions, check_abilities})
         check(world, report);
     return report.sentences();
 }

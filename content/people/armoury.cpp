@@ -1,5 +1,6 @@
 // The gear that counts, as one sees it on whoever wears it: a sheet for each piece, named after it, in the folder of its
 // place. The one in the menu (items/catalogue.cpp) has the same colours.
+#include "characters/hair.h"
 #include "gear.h"
 #include "hats.h"
 #include "paint/materials.h"
@@ -15,14 +16,6 @@ using Layers = std::vector<Layer>;
 
 constexpr Ramp DUSK{NIGHT[0], NIGHT[1], NIGHT[2], STONE[1], NIGHT[3]};  // what thieves wear by night
 constexpr Ramp VIOLET{NIGHT[0], NIGHT[2], NIGHT[3], NIGHT[4], ROSE[4]};
-
-// As the game looks for it: "Channeler's Gloves" are in channelers_gloves.png.
-std::string file_name(std::string_view item) {
-    std::string name;
-    for (const char letter : output::small_letters(item))
-        if (letter != '\'') name += letter == ' ' ? '_' : letter;
-    return name + ".png";
-}
 
 struct Piece {
     std::string_view item;
@@ -360,7 +353,7 @@ void write_armoury(const output::Place& folder) {
         {"gloves", handwear()}, {"offhand", on_left_arms()}, {"cape", on_backs()}, {"weapon", weapons()}};
     for (const auto& [place, pieces] : PLACES)
         for (const auto& [item, layers] : pieces)
-            write_png(folder / place / (file_name(item)), paint_sheet({layers}, ALL_ROWS).scaled(2));
+            write_png(folder / place / (qm::sprite_token(item) + ".png"), paint_sheet({layers}, ALL_ROWS).scaled(2));
 }
 
 }  // namespace people

@@ -24,7 +24,8 @@ struct WornLayer {
     bool (*is_behind)(Direction facing);
     enum { HAIR, CLOTHES, THINGS } kind = THINGS;
 };
-// The layers from the body outwards. A quiver is held like a shield, and hangs on the back.
+// The layers from the body outwards. The row of the hair names the headgear, which may hide some. A quiver is held like
+// a shield, and hangs on the back.
 // clang-format off
 constexpr WornLayer LAYERS[] = {
     {GearSlot::vanity_legs,    GearSlot::legs,    never_behind,   WornLayer::CLOTHES},

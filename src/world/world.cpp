@@ -174,7 +174,7 @@ void World::explain_standing(std::string_view reason) {
     log_line("[MOVE][GATE] {}", reason);
 }
 
-// Once: to whom nobody says it, his keys seem dead.
+// Tells a follower once who leads him, or his keys would seem dead.
 void World::tell_who_leads() {
     const Player& leader = *parts_.net.party().leader();
     if (std::exchange(known_leader_, leader.id) == leader.id) return;

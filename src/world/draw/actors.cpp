@@ -118,7 +118,8 @@ bool is_seen(const Scene& scene, const Townsman& townsman) {
 
 namespace {
 
-// What stands upright reaches over its neighbours, so there nobody can tell.
+// Whether something hangs over the one who stands here. Where upright things reach over their neighbours, nobody can
+// tell, and it counts as so everywhere.
 bool is_beneath(const FrameContext& frame, Point ground) {
     const MapDocument& map = frame.document();
     const Point tile = frame.view.tile_at(ground);
