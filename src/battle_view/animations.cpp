@@ -4,15 +4,19 @@
 
 #include "base/log.h"
 #include "base/text.h"
+#include "base/words.h"
+#include "rules/status.h"
 
 namespace qm::battle_view {
 namespace {
 
-// The effects that stay with their target. Every other one stays where he stood.
-constexpr std::string_view OF_STATUSES[] = {
-    "stun",     "bleed",    "blind",    "dazed",    "sleep",    "burned",    "drowsy",    "frozen",   "poison",
-    "blinded",  "bruised",  "charmed",  "chilled",  "plagued",  "shocked",   "silence",   "stunned",  "taunted",
-    "confused", "crippled", "paralyze", "poisoned", "weakened", "frostbite", "paralyzed", "staggered"};
+// Whether an effect is the sign of a common status, and stays with its target. Every other one stays where he stood.
+bool is_worn(const std::string& effect) {
+    const auto means_it = [&](const StatusInfo& status) {
+        return status.is_common && (effect == status.key || effect == status.canonical);
+    };
+    return is_one_of(effect, {"paralyze", "poisoned"}) || std::ranges::any_of(status_table(), means_it);
+}
 
 bool is_about_mana(const std::string& words) {
     const auto means_mana = [](const std::string& word) { return word == "mana" || word == "mp"; };
@@ -47,7 +51,7 @@ std::string Animations::play(const ActionSight& sight, bool by_enemy, Point cent
     log_line("[FX][PLAY] request='{}' candidates={}", sight.effect, join(candidates, ", "));
     for (const std::string& name : candidates) {
         EffectOptions options{.source = sight.actor_id, .target = sight.target_id, .loop = false};
-        if (std::ranges::find(OF_STATUSES, lower(name)) == std::end(OF_STATUSES)) options.fixed_pos = centre;
+        if (!is_worn(lower(name))) options.fixed_pos = centre;
         if (by_enemy && name == "slash") options.flip_h = true;
         if (!effects_.trigger(name, now, std::move(options))) continue;
         log_line("[FX][PLAY][OK] anim='{}'", name);

@@ -2,11 +2,13 @@
 // holds what the worn gear gives, single pieces and complete sets.
 #pragma once
 
+#include <array>
 #include <cstddef>
 #include <map>
 #include <optional>
 #include <string>
 #include <string_view>
+#include <utility>
 
 #include "characters/player.h"
 #include "characters/surroundings.h"
@@ -42,6 +44,9 @@ std::optional<GearSlot> vanity_slot_with_art(const Player& wearer, const Item& i
 std::map<std::string, Tally> complete_set_bonuses(const Gear& gear);
 // All that the gear adds to the stats: each piece that counts, and the complete sets.
 Tally gear_bonus(const Gear& gear);
+// The stats of gear that raise a maximum, with the key that records and packets have for it.
+inline constexpr auto MAXIMA_BY_STAT =
+    std::to_array<std::pair<std::string_view, std::string_view>>({{"HP", "max_hp"}, {"MP", "max_mp"}});
 // Drops the stats that were only there by some gear, and are 0 without it.
 void drop_ended_bonuses(Tally& stats);
 // Puts the right set bonuses into the stats, in place of those that are there.

@@ -51,7 +51,7 @@ json::object stats_after(const PlayerChange& change, const json::object& snapsho
 // A change of gear changes the maxima by what the gear gives, and nothing else.
 void shift_maxima(const json::object& snapshot, const json::object& stats, json::object& fields) {
     const json::object& before = snapshot.at("stats").get_object();
-    for (const auto& [stat, maximum] : {std::pair{"HP", "max_hp"}, {"MP", "max_mp"}}) {
+    for (const auto& [stat, maximum] : MAXIMA_BY_STAT) {
         const std::int64_t difference = int_or(stats, stat, 0) - int_or(before, stat, 0);
         if (difference != 0 && find(snapshot, maximum)) fields[maximum] = int_or(snapshot, maximum, 0) + difference;
     }
@@ -110,10 +110,10 @@ json::object fields_after(const PlayerChange& change, const json::object& snapsh
     }
     for (const auto& [key, value] : change.set) fields[key] = value;
     // What his gear gives is for each copy of him to add: it may have changed on the way.
-    const json::object* worn = find_object(fields, "stats") ? find_object(fields, "stats") : stats;
-    for (const auto& [stat, maximum] : {std::pair{"HP", "max_hp"}, {"MP", "max_mp"}}) {
-        if (worn && change.set.contains(maximum))
-            fields[maximum] = int_or(change.set, maximum, 0) + int_or(*worn, stat, 0);
+    if (const json::object* after = find_object(fields, "stats")) stats = after;
+    for (const auto& [stat, maximum] : MAXIMA_BY_STAT) {
+        if (stats && change.set.contains(maximum))
+            fields[maximum] = int_or(change.set, maximum, 0) + int_or(*stats, stat, 0);
     }
     return fields;
 }

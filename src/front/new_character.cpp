@@ -10,7 +10,7 @@
 namespace qm {
 
 // clang-format off
-const std::array<OfferedClass, 6> CLASS_CHOICES{{
+constexpr std::array<OfferedClass, OFFERED_CLASSES.size()> CLASS_CHOICES{{
     {"Warrior", "Frontline Tank / Bruiser",
      "High durability and strong melee pressure. Best for players who like leading fights.",
      {"Primary stats: STR, DEF", "Playstyle: pressure and survivability", "Best for: frontline control"},
@@ -37,6 +37,7 @@ const std::array<OfferedClass, 6> CLASS_CHOICES{{
      {140, 190, 160}},
 }};
 // clang-format on
+static_assert(std::ranges::equal(CLASS_CHOICES, OFFERED_CLASSES, {}, &OfferedClass::name));
 
 namespace {
 

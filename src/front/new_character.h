@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "base/json.h"
+#include "characters/class_choice.h"
 #include "characters/hair.h"
 #include "characters/player.h"
 
@@ -17,7 +18,8 @@ struct OfferedClass {
     std::array<std::string_view, 3> details;
     Rgb accent;
 };
-extern const std::array<OfferedClass, 6> CLASS_CHOICES;
+// Each of `OFFERED_CLASSES`, in their order.
+extern const std::array<OfferedClass, OFFERED_CLASSES.size()> CLASS_CHOICES;
 
 // All hair styles that there are pictures of, in the order in which they are shown.
 std::vector<OfferedHair> offered_hair(const HairStyles& styles);

@@ -17,6 +17,8 @@ struct StatusInfo {
     std::string_view key;       // the name in an AppliedStatus
     std::string_view canonical; // the name in Actor::statuses
     std::int64_t turns;         // when an ability gives no number
+    // Every record names the common ones, and their pictures follow who has them. The others come of the elements.
+    bool is_common;
     // How descriptions write it, up to the first empty one. The first word that occurs is the one whose "for N turns"
     // counts.
     std::array<std::string_view, 3> words;

@@ -7,18 +7,21 @@
 
 namespace qm {
 
-// clang-format off
-const HairPalette BARBER_COLOR_CHOICES{{
-    {"Black",       {44, 40, 38}},  {"Dark Brown",   {72, 52, 40}},   {"Brown",         {94, 68, 50}},
-    {"Light Brown", {102, 84, 62}}, {"Auburn",       {96, 58, 42}},   {"Chestnut",      {90, 62, 48}},
-    {"Dark Blonde", {100, 92, 58}}, {"Ash Blonde",   {98, 92, 74}},   {"Dark Red",      {92, 44, 44}},
-    {"Slate Blue",  {50, 66, 94}},  {"Plum",         {84, 56, 92}},   {"Silver",        {102, 102, 102}},
-    {"Copper",      {96, 62, 44}},  {"Honey Blonde", {122, 108, 62}}, {"Golden Blonde", {132, 120, 68}},
-    {"Caramel",     {112, 78, 54}}, {"Mahogany",     {88, 40, 34}},   {"Rosewood",      {96, 50, 58}},
-    {"Crimson",     {108, 40, 48}}, {"Emerald",      {40, 92, 66}},   {"Teal",          {42, 88, 90}},
-    {"Sapphire",    {44, 66, 108}}, {"Violet",       {82, 58, 108}},  {"Magenta",       {108, 54, 96}},
-}};
-// clang-format on
+namespace {
+
+HairPalette softened(HairPalette palette) {
+    for (auto& [name, colour] : palette) {
+        const int brightest = std::max({colour.r, colour.g, colour.b});
+        for (auto* channel : {&colour.r, &colour.g, &colour.b}) {
+            *channel = static_cast<std::uint8_t>(brightest - (brightest - *channel) * 2 / 3);
+        }
+    }
+    return palette;
+}
+
+} // namespace
+
+const HairPalette BARBER_COLOR_CHOICES = softened(HAIR_COLOURS);
 
 int barber_swatch_of(const std::optional<Rgb>& own) {
     if (!own) return 0;

@@ -23,11 +23,6 @@
 namespace qm {
 namespace {
 
-constexpr std::array PERSISTED_STATUSES{"sleep",        "stun",     "blind",     "poison",  "plagued",   "bleed",
-                                        "bleed_stacks", "burned",   "frostbite", "shocked", "paralyzed", "chilled",
-                                        "frozen",       "weakened", "drowsy",    "silence", "dazed",     "staggered",
-                                        "bruised",      "crippled", "confused",  "taunted", "charmed"};
-
 // What a record can't be without.
 const json::object& defaults() {
     static const json::object fields = [] {
@@ -39,7 +34,11 @@ const json::object& defaults() {
                 key.newcomer == CharacterKey::AS_PLAYER ? key.form.write(newcomer) : parse_json(key.newcomer);
         }
         object["sprite_path"] = BASE_PLAYER_SPRITE_PATH;
-        for (const char* status : PERSISTED_STATUSES) object[std::string(STATUS_PREFIX) + status] = 0;
+        Tally statuses{{"bleed_stacks", 0}};
+        for (const StatusInfo& status : status_table()) {
+            if (status.is_common) statuses.set(status.canonical, 0);
+        }
+        put_statuses(object, statuses);
         return object;
     }();
     return fields;
@@ -84,7 +83,7 @@ void use_shown_gear(json::object& fields) {
     stats.add_all(was, -1);
     stats.add_all(is);
     fields["stats"] = to_json(stats);
-    for (const auto& [stat, maximum] : {std::pair{"HP", "max_hp"}, {"MP", "max_mp"}}) {
+    for (const auto& [stat, maximum] : MAXIMA_BY_STAT) {
         if (fields.contains(maximum)) fields[maximum] = int_or(fields, maximum, 0) + is.get(stat) - was.get(stat);
     }
     for (const auto& field : to_dict(wearer)) {
