@@ -12,7 +12,7 @@ namespace qm {
 namespace {
 
 constexpr std::string_view NO_SPELLS = "No spells learned.";
-constexpr int LIST_TOP = 12, INDENT = 20;
+constexpr int LIST_TOP = 12;
 // How far below the end of the list the rule and the description lie.
 constexpr int RULE = 8, DESCRIPTION = RULE + 12;
 
@@ -60,15 +60,9 @@ void MagicView::draw(Canvas& canvas, const Rect& room, const Pointer&) {
         return play_.player().magic.at(static_cast<std::size_t>(row))->facts();
     };
 
-    int y = room.y + LIST_TOP;
-    for (int row = cursor_.first(); row < cursor_.end(); ++row) {
-        menu::draw_row(canvas, play_, fmt::format("{}  (MP {})", facts_of(row).name, facts_of(row).cost),
-                       {room.x + INDENT, y}, room.w - 2 * INDENT, row == cursor_.chosen());
-        y += menu::row_pitch(play_);
-    }
-    const Rect track{room.right() - 6, room.y + LIST_TOP, 6, y - room.y - LIST_TOP};
-    draw_scroll_bar(canvas, track, cursor_.thumb(track), {180, 220, 255});
-
+    const int y =
+        menu::draw_list(canvas, play_, cursor_, {room.x, room.y + LIST_TOP, room.w, room.h - LIST_TOP},
+                        [&](int row) { return fmt::format("{}  (MP {})", facts_of(row).name, facts_of(row).cost); });
     canvas.fill({room.x, y + RULE, room.w, 1}, WHITE);
     menu::write_wrapped(canvas, font, facts_of(cursor_.chosen()).description, {room.x, y + DESCRIPTION}, room.w,
                         description_step(font), {220, 220, 220});

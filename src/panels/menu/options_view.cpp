@@ -8,13 +8,12 @@
 #include "base/text.h"
 #include "panels/menu/rows.h"
 #include "play/play.h"
-#include "ui/panel_parts.h"
 #include "ui/presses.h"
 
 namespace qm {
 namespace {
 
-constexpr int LIST_TOP = 30, INDENT = 20;
+constexpr int LIST_TOP = 30;
 constexpr double ARROW_STEP = 0.05, ENTER_STEP = 0.1, NO_CHANGE = 1e-6;
 
 std::string label_of(const Options& options, const std::string& name) {
@@ -73,15 +72,10 @@ bool OptionsView::change(const std::string& name, const Event& event) {
 
 void OptionsView::draw(Canvas& canvas, const Rect& room, const Pointer&) {
     menu::write(canvas, play_.type.menu, "Options (<-/-> to adjust, Enter to toggle)", room.at(), menu::TEXT);
-    int y = room.y + LIST_TOP;
-    for (int row = cursor_.first(); row < cursor_.end(); ++row) {
+    menu::draw_list(canvas, play_, cursor_, {room.x, room.y + LIST_TOP, room.w, room.h - LIST_TOP}, [&](int row) {
         const std::string& name = names_[static_cast<std::size_t>(row)];
-        menu::draw_row(canvas, play_, fmt::format("{}: {}", name, label_of(play_.context.options, name)),
-                       {room.x + INDENT, y}, room.w - 2 * INDENT, row == cursor_.chosen());
-        y += menu::row_pitch(play_);
-    }
-    const Rect track{room.right() - 6, room.y + LIST_TOP, 6, y - room.y - LIST_TOP};
-    draw_scroll_bar(canvas, track, cursor_.thumb(track), {180, 220, 255});
+        return fmt::format("{}: {}", name, label_of(play_.context.options, name));
+    });
 }
 
 } // namespace qm

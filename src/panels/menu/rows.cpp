@@ -1,6 +1,7 @@
 #include "panels/menu/rows.h"
 
 #include "play/play.h"
+#include "ui/panel_parts.h"
 
 namespace qm::menu {
 
@@ -28,5 +29,18 @@ void draw_row(Canvas& canvas, Play& play, std::string_view text, Point at, int w
 }
 
 int row_pitch(const Play& play) { return play.type.menu_small.line_step() + 6; }
+
+int draw_list(Canvas& canvas, Play& play, const ListCursor& cursor, const Rect& place,
+              const std::function<std::string(int row)>& text_of) {
+    constexpr int INDENT = 20, BAR_WIDTH = 6;
+    int y = place.y;
+    for (int row = cursor.first(); row < cursor.end(); ++row) {
+        draw_row(canvas, play, text_of(row), {place.x + INDENT, y}, place.w - 2 * INDENT, row == cursor.chosen());
+        y += row_pitch(play);
+    }
+    const Rect track{place.right() - BAR_WIDTH, place.y, BAR_WIDTH, y - place.y};
+    draw_scroll_bar(canvas, track, cursor.thumb(track), {180, 220, 255});
+    return y;
+}
 
 } // namespace qm::menu

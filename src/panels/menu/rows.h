@@ -1,12 +1,15 @@
 // What the views of the menu have in common: their letters and their plain rows.
 #pragma once
 
+#include <functional>
+#include <string>
 #include <string_view>
 
 #include "engine/canvas.h"
 #include "engine/input.h"
 #include "play/marks.h"
 #include "ui/glass.h"
+#include "ui/list_cursor.h"
 #include "ui/list_keys.h"
 
 namespace qm {
@@ -28,6 +31,9 @@ int write_wrapped(Canvas& canvas, const Font& font, std::string_view text, Point
 // One line of a plain list in the small font, cut to `width`, and marked when it is the chosen one.
 void draw_row(Canvas& canvas, Play& play, std::string_view text, Point at, int width, bool chosen);
 int row_pitch(const Play& play);
+// The rows that `cursor` shows, indented and with a scroll bar, from the top of `place` on. Returns the y below them.
+int draw_list(Canvas& canvas, Play& play, const ListCursor& cursor, const Rect& place,
+              const std::function<std::string(int row)>& text_of);
 
 } // namespace menu
 } // namespace qm
