@@ -69,8 +69,6 @@ public:
     // The menu is nullptr unless this client may choose, and the recap is nullptr until the fight is won.
     const BattleMenu* menu() const { return menu_ ? &*menu_ : nullptr; }
     const Recap* recap() const { return recap_ ? &*recap_ : nullptr; }
-    // Whether the leader's client seems to hang: then "back" leaves the fight.
-    bool may_be_left() const { return stands_still_; }
     // Whether the local player has closed the recap, and may go.
     bool recap_is_read() const { return dismissed_; }
     // How long whoever chooses here has until his turn passes, once he should hurry.
@@ -154,8 +152,8 @@ private:
     Tick last_news_;
 
     Company company_;
-    bool hurries_ = false; // everybody has read that the running turn will pass
-    bool stands_still_ = false;
+    bool hurries_ = false;      // everybody has read that the running turn will pass
+    bool stands_still_ = false; // the leader's client seems to hang, and "back" leaves the fight
 
     std::string message_;
     Tick read_by_; // from then on the menu may put its own words into the message; Tick::max(): it has

@@ -26,10 +26,4 @@ FieldCast cast_field_spell(Player& player, std::string_view name, Actor& target,
     return {true, known_spell(player, name)->use(player, &target, random).text};
 }
 
-std::vector<AbilityPtr> get_all_abilities(const Player& player) {
-    std::vector<AbilityPtr> abilities = player.magic;
-    abilities.insert(abilities.end(), player.skills.begin(), player.skills.end());
-    return abilities;
-}
-
 } // namespace qm

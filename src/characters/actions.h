@@ -21,7 +21,5 @@ struct FieldCast {
     std::string text;
 };
 FieldCast cast_field_spell(Player& player, std::string_view name, Actor& target, Random& random);
-// The player's spells, then his skills.
-std::vector<AbilityPtr> get_all_abilities(const Player& player);
 
 } // namespace qm

@@ -151,7 +151,6 @@ void NetworkClient::line_lost(const std::string& reason) {
     latency_.stop();
     picture_.fight = {};
     end_waiting();
-    if (lost_) lost_(reason);
 }
 
 void NetworkClient::end_waiting() {

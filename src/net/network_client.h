@@ -159,8 +159,6 @@ public:
     void on(std::string type, std::function<void(const json::object& packet)> handler);
     // Reports progress as the end of a fight does.
     void report_progress(const ReportParts& parts);
-    // Called when the line is lost, not when it is closed from here.
-    void on_lost(std::function<void(const std::string& reason)> handler) { lost_ = std::move(handler); }
     // Makes the fights repeatable.
     void seed(std::uint64_t seed) { random_ = Random(seed); }
 
@@ -202,7 +200,6 @@ private:
     Random random_;
     const std::function<void(json::object)> reply_ = [this](json::object packet) { send(std::move(packet)); };
     std::map<std::string, std::function<void(const json::object&)>, std::less<>> handlers_;
-    std::function<void(const std::string&)> lost_;
     std::function<void(const json::object&)> watcher_;
 };
 

@@ -342,11 +342,6 @@ std::optional<LevelRange> level_range_of_item(std::string_view name) {
     return std::nullopt;
 }
 
-std::string format_level_range(LevelRange range) {
-    if (range.high >= LevelRange::OPEN) return format_min_level(range.low);
-    return fmt::format("level {}-{}", std::max<std::int64_t>(1, range.low), range.high);
-}
-
 std::string format_min_level(std::int64_t level) { return fmt::format("level {}+", std::max<std::int64_t>(1, level)); }
 
 std::string format_difficulty(const Recipe& recipe) {

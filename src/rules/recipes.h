@@ -44,7 +44,6 @@ LevelRange level_range_of(const Recipe& recipe);
 // Where something is gathered or made, told from its name alone.
 std::optional<LevelRange> level_range_of_item(std::string_view name);
 
-std::string format_level_range(LevelRange range);     // "level 5-10", "level 20+"
 std::string format_min_level(std::int64_t level);     // "level 5+"
 std::string format_difficulty(const Recipe& recipe);  // "12"; "13.0" for a recipe made from its item
 std::string format_ingredients(const Recipe& recipe); // "3x Wild Herb, 1x Twine or Sinew"

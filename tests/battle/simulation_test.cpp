@@ -172,7 +172,7 @@ private:
 
     void play(Champion& one) {
         if (!one.battle() || is_absent(one)) return;
-        if (one.battle()->may_be_left()) return one.press(MenuKey::back);
+        if (one.battle()->message().ends_with("to leave the fight.")) return one.press(MenuKey::back);
         if (!one.may_choose() && !one.battle()->recap()) return;
         const auto thought = milliseconds(random_.whole(0, LONGEST_THOUGHT.count()));
         if (ring_.now() < thinks_until_.try_emplace(one.name(), ring_.now() + thought).first->second) return;

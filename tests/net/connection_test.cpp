@@ -33,9 +33,7 @@ NetworkSettings settings_for(const ServerProcess& process) {
 // A client as the program runs it, one frame after the other.
 class LiveClient {
 public:
-    explicit LiveClient(NetworkSettings settings) : client(io, std::move(settings)) {
-        client.on_lost([this](const std::string&) { ++lost; });
-    }
+    explicit LiveClient(NetworkSettings settings) : client(io, std::move(settings)) {}
 
     void frame() {
         io.restart();
@@ -69,7 +67,6 @@ public:
     }
 
     asio::io_context io;
-    int lost = 0;
     NetworkClient client;
 };
 
@@ -309,7 +306,6 @@ TEST(Connection, TwoPeopleSeeEachOtherWalkThroughAStandstillOfTheLine) {
 
     ann.disconnect();
     EXPECT_TRUE(ben.frames_until([&] { return !ben.client.roster().find("AnnWalks"); }));
-    EXPECT_EQ(ann.lost, 0);
 }
 
 TEST(Connection, ComesBackAfterTheServerDoes) {
@@ -321,7 +317,6 @@ TEST(Connection, ComesBackAfterTheServerDoes) {
 
     process.end(SIGKILL);
     ASSERT_TRUE(live.frames_until([&] { return !live.client.connected(); }));
-    EXPECT_EQ(live.lost, 1);
     EXPECT_EQ(live.finish(live.client.login("Phoenix", "password of Phoenix")).kind, Kind::no_connection);
     EXPECT_EQ(live.finish(live.client.connect()).kind, Kind::no_connection);
 
@@ -344,7 +339,6 @@ TEST(Connection, AServerThatFallsSilentIsLost) {
 
     ::kill(process.process(), SIGSTOP);
     EXPECT_TRUE(live.frames_until([&] { return !live.client.connected(); }, 20s));
-    EXPECT_EQ(live.lost, 1);
     ::kill(process.process(), SIGCONT);
     EXPECT_TRUE(live.finish(live.client.connect()).ok());
 }
@@ -373,7 +367,6 @@ TEST(Connection, LogsInAndOutAsOftenAsOneLikes) {
         ASSERT_FALSE(live.client.logged_in());
         ASSERT_TRUE(live.client.roster().all().empty());
     }
-    EXPECT_EQ(live.lost, 0);
 }
 
 TEST(Connection, WhatComesRightBehindTheLoginIsKept) {
@@ -398,7 +391,7 @@ TEST(Connection, WhatComesRightBehindTheLoginIsKept) {
     });
     ASSERT_TRUE(live.finish(live.client.login("Ann", "secret")).ok());
     peer.shutdown(asio::ip::tcp::socket::shutdown_send);
-    ASSERT_TRUE(live.frames_until([&] { return live.lost > 0; }));
+    ASSERT_TRUE(live.frames_until([&] { return !live.client.connected(); }));
 
     EXPECT_EQ(live.client.roster().local()->staff.title, "Bard");
     EXPECT_EQ(live.client.roster().local()->friends.size(), 1u);

@@ -89,17 +89,11 @@ TEST(Recipes, HaveALevelRange) {
     struct Case {
         const char *profession, *item;
         LevelRange range;
-        const char* text;
     };
-    for (const Case& c : {Case{"smithing", "Copper Ingot", {1, 5}, "level 1-5"},
-                          Case{"smithing", "Steel Ingot", {10, 15}, "level 10-15"},
-                          Case{"smithing", "Steel Cuirass", {20, 999}, "level 20+"},
-                          Case{"crafting", "Bunny Slippers", {8, 999}, "level 8+"},
-                          Case{"crafting", "Leather Pants", {3, 999}, "level 3+"},
-                          Case{"smithing", "Broken Sword", {1, 5}, "level 1-5"}}) {
-        const LevelRange range = qm::level_range_of(recipe_for(c.profession, c.item));
-        EXPECT_EQ(range, c.range) << c.item;
-        EXPECT_EQ(qm::format_level_range(range), c.text) << c.item;
+    for (const Case& c : {Case{"smithing", "Copper Ingot", {1, 5}}, Case{"smithing", "Steel Ingot", {10, 15}},
+                          Case{"smithing", "Steel Cuirass", {20, 999}}, Case{"crafting", "Bunny Slippers", {8, 999}},
+                          Case{"crafting", "Leather Pants", {3, 999}}, Case{"smithing", "Broken Sword", {1, 5}}}) {
+        EXPECT_EQ(qm::level_range_of(recipe_for(c.profession, c.item)), c.range) << c.item;
     }
     const std::map<std::string, LevelRange> items{
         {"Gold Ore", {15, 20}}, {"Golden Carp", {20, 999}}, {"Silver Ore", {10, 15}}, {"silver ore", {15, 20}}};

@@ -25,11 +25,12 @@ void list_missing(const Constellation& sky, const Tally& ranks, std::size_t star
 }
 
 bool heals(const Player& player) {
-    return std::ranges::any_of(get_all_abilities(player), [](const AbilityPtr& ability) {
+    const auto does = [](const AbilityPtr& ability) {
         const std::string& group = ability->facts().target_group;
         return !ability->facts().passive && (group == "ally" || group == "self") &&
                contains(lower(ability->facts().description), "heal");
-    });
+    };
+    return std::ranges::any_of(player.magic, does) || std::ranges::any_of(player.skills, does);
 }
 
 std::vector<const Item*> gear_in_the_shops() {
