@@ -13,6 +13,7 @@
 #include "base/text.h"
 #include "base/words.h"
 #include "net/screen.h"
+#include "server/common/kept_memory.h"
 #include "server/strange_packets.h"
 #include "server/table.h"
 #include "tools/seeded_chance.h"
@@ -279,6 +280,7 @@ void shorten(std::vector<Deed>& deeds, std::uint64_t seed) {
 }
 
 TEST(Strangers, DoNothingToWhoSitsIdle) {
+    keep_freed_memory(); // as the server's program does
     set_log_sink([](std::string_view) {});
     Costs for_server, for_client;
     const std::int64_t packets = int_setting("QM_FUZZ_ROUNDS", 3000, 1);
