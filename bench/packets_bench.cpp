@@ -66,6 +66,7 @@ public:
         const std::string& packet, const std::function<void()>& before = [] {}) {
         Cost cost{.packet = packet.substr(0, 130)};
         for (int run = 0; run < RUNS; ++run) {
+            seats_[0]->says({{"type", "player_update"}, {"data", large_character()}});
             before();
             table_.pass(1s);
             const double begun = worked_ms();

@@ -42,7 +42,7 @@ bool UnconfirmedChanges::catch_up(json::object& report) {
     if (changes_.empty()) return true;
     const bool replaced = replace_belongings();
     if (replaced) {
-        for (const auto& [key, value] : all_belongings_of(report).set) claimed_[key] = value;
+        for (auto& field : all_belongings_of(report).set) claimed_[field.key()] = std::move(field.value());
     }
     json::object known = report;
     for (const auto& [key, value] : claimed_) known[key] = value;
