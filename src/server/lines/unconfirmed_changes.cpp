@@ -42,7 +42,10 @@ bool UnconfirmedChanges::catch_up(json::object& report) {
     if (changes_.empty()) return true;
     const bool replaced = replace_belongings();
     if (replaced) {
-        for (auto& field : all_belongings_of(report).set) claimed_[field.key()] = std::move(field.value());
+        // His bag is replaced, whatever he says of it; the stats are not.
+        for (auto& field : all_belongings_of(report).set) {
+            if (field.key() != "inventory") claimed_[field.key()] = std::move(field.value());
+        }
     }
     json::object known = report;
     for (const auto& [key, value] : claimed_) known[key] = value;
