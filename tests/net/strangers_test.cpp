@@ -113,6 +113,7 @@ public:
             }
             const std::string type = text_or(decode_line(line, BadBytes::drop).packet, "type", "");
             note_costs(type, line, [&] { stranger->writes(line); });
+            note_what_he_hears(*stranger); // or to keep hundreds of answers would seem the server's work
         }
         pass(deed.pause);
         for (Seat*& one : strangers_) {
