@@ -56,7 +56,6 @@ public:
     Evening() {
         set_log_sink([](std::string_view) {});
         for (const char* name : {"Ann", "Bob", "Cid", "Dan"}) seats_.push_back(&table_.join(name));
-        for (Seat* friend_of_ann : {seats_[1], seats_[2]}) table_.server->parties.join(friend_of_ann->name, "Ann");
         for (Seat* seat : seats_) seat->says({{"type", "player_update"}, {"data", large_character()}});
         fmt::print("a record has {} kB\n", seats_[0]->record().size() / 1000);
     }
@@ -66,7 +65,7 @@ public:
         const std::string& packet, const std::function<void()>& before = [] {}) {
         Cost cost{.packet = packet.substr(0, 130)};
         for (int run = 0; run < RUNS; ++run) {
-            seats_[0]->says({{"type", "player_update"}, {"data", large_character()}});
+            begin_anew();
             before();
             table_.pass(1s);
             const double begun = worked_ms();
@@ -96,6 +95,16 @@ public:
     }
 
 private:
+    // Whatever the last packet has done: she leads two friends, stands, and has all that she can have.
+    void begin_anew() {
+        seats_[0]->says({{"type", "battle_flee"}});
+        seats_[0]->record().set("hp", 50);
+        for (Seat* friend_of_hers : {seats_[1], seats_[2]}) {
+            table_.server->parties.join(friend_of_hers->name, seats_[0]->name);
+        }
+        seats_[0]->says({{"type", "player_update"}, {"data", large_character()}});
+    }
+
     Table table_;
     std::vector<Seat*> seats_;
     std::vector<Cost> costs_;

@@ -65,7 +65,9 @@ void handle_packet(const Visit& visit) {
     if (!guarded("[PACKET][ERR]", [&] { dispatch(visit); })) {
         Outbox::close(visit.session, "its packet could not be handled");
     }
-    const auto work = std::chrono::duration_cast<std::chrono::microseconds>(tick_now() - begun);
+    // When the machine itself stands still for a moment, that is nobody's fault.
+    const auto work =
+        std::chrono::duration_cast<std::chrono::microseconds>(std::min<Tick::duration>(tick_now() - begun, 20ms));
     visit.session.allowance.spend_exactly(static_cast<std::size_t>(work.count()) * COST_OF_A_MICROSECOND +
                                           (logged_bytes() - logged_before) * COST_OF_A_LOGGED_BYTE);
 }

@@ -36,6 +36,7 @@ bool catch_up(GameServer& server, PlayerRecord& player, json::object& report) {
     const json::array* bag = find_array(report, "inventory");
     const std::size_t stacks = bag ? session->changes.items() * bag->size() : 0;
     session->allowance.spend_exactly(stacks * COST_OF_A_STACK);
+    if (stacks > MOST_STACKS) report["inventory"].emplace_array(); // he gets his own at once
     if (stacks > MOST_STACKS || !session->changes.fit(report)) {
         log_line("[CHANGE][UNDO] {} has used what he no longer had: he gets his gold, bag and gear anew",
                  player.name());
