@@ -167,18 +167,22 @@ port_of() {
     say "$port"
 }
 
-# Reads a server's log, gives each line its time, shows it, and keeps two weeks of it in run/logs, a file a day.
+# Reads a server's log, gives each line its time, shows it, and keeps two weeks of it in run/logs, a file a day. A day
+# has at most 1 GB, for the disk must hold the characters too.
 keep_log() {
     trap '' INT TERM HUP # the last words come after these
-    local line now day=
+    local line now day= file room
     while IFS= read -r line; do
         printf -v now '%(%F %T)T' -1
         if [ "${now% *}" != "$day" ]; then
             day=${now% *}
-            exec 4>>"$LOGS/server-$day.log"
+            file=$LOGS/server-$day.log
+            exec 4>>"$file"
+            room=$((1000000000 - $(wc -c <"$file")))
             find "$LOGS" -name 'server-*.log' -mtime +14 -delete
         fi
-        printf '%s %s\n' "$now" "$line" >&4
+        room=$((room - ${#line} - 21))
+        [ $room -lt 0 ] || printf '%s %s\n' "$now" "$line" >&4
         printf '%s %s\n' "$now" "$line" 2>/dev/null
     done
 }

@@ -4,6 +4,7 @@
 #include <memory>
 #include <mutex>
 
+#include "base/log_volume.h"
 #include "base/text.h"
 
 namespace qm {
@@ -13,6 +14,7 @@ using Sink = std::function<void(std::string_view)>;
 
 std::mutex sink_guard;
 std::shared_ptr<const Sink> sink;
+thread_local std::size_t volume = 0;
 
 } // namespace
 
@@ -24,6 +26,7 @@ void set_log_sink(std::function<void(std::string_view line)> new_sink) {
 
 void write_log_line(std::string_view line) {
     std::string text = escape_control(line);
+    volume += text.size();
     std::shared_ptr<const Sink> target;
     {
         const std::scoped_lock lock(sink_guard);
@@ -37,5 +40,7 @@ void write_log_line(std::string_view line) {
     std::fwrite(text.data(), 1, text.size(), stdout);
     std::fflush(stdout); // a log in a pipe would otherwise lose its last words in a crash
 }
+
+std::size_t logged_bytes() { return volume; }
 
 } // namespace qm

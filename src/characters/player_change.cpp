@@ -57,12 +57,32 @@ void shift_maxima(const json::object& snapshot, const json::object& stats, json:
     }
 }
 
-json::array bag_after(const PlayerChange& change, json::array bag) {
+void change_bag(json::array& bag, const PlayerChange& change) {
     for (const auto& [item, quantity] : change.items) {
         if (quantity > 0) put_into_bag(bag, item, quantity);
         if (quantity < 0) take_from_bag(bag, id_of_item(item), -quantity);
     }
-    return bag;
+}
+
+json::object fields_but_bag_after(const PlayerChange& change, const json::object& snapshot) {
+    json::object fields;
+    if (const json::value* gold = find(snapshot, "gold"); gold && change.gold != 0) {
+        if (const auto coins = as_int(*gold)) fields["gold"] = shifted(*coins, change.gold);
+    }
+    const json::object* stats = find_object(snapshot, "stats");
+    if (stats && (!change.stats.empty() || replaces_belongings(change))) {
+        json::object after = stats_after(change, snapshot, *stats);
+        shift_maxima(snapshot, after, fields);
+        fields["stats"] = std::move(after);
+    }
+    for (const auto& [key, value] : change.set) fields[key] = value;
+    // What his gear gives is for each copy of him to add: it may have changed on the way.
+    if (const json::object* after = find_object(fields, "stats")) stats = after;
+    for (const auto& [stat, maximum] : MAXIMA_BY_STAT) {
+        if (stats && change.set.contains(maximum))
+            fields[maximum] = int_or(change.set, maximum, 0) + int_or(*stats, stat, 0);
+    }
+    return fields;
 }
 
 } // namespace
@@ -95,27 +115,20 @@ PlayerChange read_player_change(const json::object& packet) {
 }
 
 json::object fields_after(const PlayerChange& change, const json::object& snapshot) {
-    json::object fields;
-    if (const json::value* gold = find(snapshot, "gold"); gold && change.gold != 0) {
-        if (const auto coins = as_int(*gold)) fields["gold"] = shifted(*coins, change.gold);
-    }
-    const json::object* stats = find_object(snapshot, "stats");
-    if (stats && (!change.stats.empty() || replaces_belongings(change))) {
-        json::object after = stats_after(change, snapshot, *stats);
-        shift_maxima(snapshot, after, fields);
-        fields["stats"] = std::move(after);
-    }
-    if (const json::array* bag = find_array(snapshot, "inventory"); bag && !change.items.empty()) {
-        fields["inventory"] = bag_after(change, *bag);
-    }
-    for (const auto& [key, value] : change.set) fields[key] = value;
-    // What his gear gives is for each copy of him to add: it may have changed on the way.
-    if (const json::object* after = find_object(fields, "stats")) stats = after;
-    for (const auto& [stat, maximum] : MAXIMA_BY_STAT) {
-        if (stats && change.set.contains(maximum))
-            fields[maximum] = int_or(change.set, maximum, 0) + int_or(*stats, stat, 0);
+    json::object fields = fields_but_bag_after(change, snapshot);
+    const json::array* bag = find_array(snapshot, "inventory");
+    if (bag && !change.items.empty() && !replaces_belongings(change)) {
+        change_bag(fields.emplace("inventory", *bag).first->value().get_array(), change);
     }
     return fields;
+}
+
+void change_snapshot(json::object& snapshot, const PlayerChange& change) {
+    for (auto& field : fields_but_bag_after(change, snapshot)) {
+        if (json::value* value = snapshot.if_contains(field.key())) *value = std::move(field.value());
+    }
+    json::value* bag = snapshot.if_contains("inventory");
+    if (bag && bag->is_array() && !replaces_belongings(change)) change_bag(bag->get_array(), change);
 }
 
 PlayerChange all_belongings_of(const json::object& record) {

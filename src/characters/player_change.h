@@ -35,6 +35,8 @@ PlayerChange read_player_change(const json::object& packet);
 // The fields that the change touches, as they are after it. `snapshot` may be a part of one: a difference to something
 // that it doesn't hold is left out.
 json::object fields_after(const PlayerChange& change, const json::object& snapshot);
+// Does the change to those of its fields that the snapshot has.
+void change_snapshot(json::object& snapshot, const PlayerChange& change);
 
 // Gold, bag and gear belong together: each can turn into the others. So somebody gets all of them anew, or none.
 PlayerChange all_belongings_of(const json::object& record);

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <array>
 
+#include "base/text.h"
 #include "model/item_catalogue.h"
 
 namespace qm {
@@ -17,16 +18,30 @@ const json::string* name_in(const json::value& entry) {
     return item ? item->if_string() : nullptr;
 }
 
-bool has_id(const json::object& object, const std::string& normal) {
-    return std::any_of(ID_KEYS.begin(), ID_KEYS.end(),
-                       [&](std::string_view key) { return loose_item_name(text_or(object, key, "")) == normal; });
+// Whether `loose_item_name` makes this id of the text. A bag may be long, so nothing is copied to find that out.
+bool spells(std::string_view text, std::string_view normal) {
+    for (const char& c : trim(text)) {
+        if (c == ' ' || c == '_') continue;
+        if (!equal_ignoring_case({&c, 1}, normal.substr(0, 1))) return false;
+        normal.remove_prefix(1);
+    }
+    return normal.empty();
 }
 
-bool matches(const json::value& entry, const std::string& normal) {
+bool has_id(const json::object& object, std::string_view normal) {
+    return std::any_of(ID_KEYS.begin(), ID_KEYS.end(), [&](std::string_view key) {
+        const json::value* id = find(object, key);
+        const json::string* text = id ? id->if_string() : nullptr;
+        return text ? spells(*text, normal) : id && spells(as_text(*id).value_or(""), normal);
+    });
+}
+
+bool matches(const json::value& entry, std::string_view normal) {
     if (normal.empty()) return false;
     if (const json::string* name = name_in(entry)) {
+        if (spells(*name, normal)) return true;
         const Item* meant = find_item(*name); // the name may be an alias
-        if (loose_item_name(*name) == normal || (meant && loose_item_name(meant->name) == normal)) return true;
+        if (meant && spells(meant->name, normal)) return true;
     }
     const json::object* object = entry.if_object();
     if (!object) return false;

@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "base/log.h"
+#include "base/log_volume.h"
 #include "base/text.h"
 #include "server/dispatch.h"
 #include "server/handlers/fight/endings.h"
@@ -22,12 +23,18 @@ namespace {
 constexpr std::ptrdiff_t MOST_STRANGERS = 100;
 // Registering and logging in take some hundred bytes, and whoever comes may stay with half a line.
 constexpr std::size_t LONGEST_LINE_OF_A_STRANGER = 64 * 1024;
+// What a packet makes the server do, in bytes that its sender might have said instead. Nobody gets more than a fiftieth
+// of the processor, and as the log stays for weeks, nobody fills the disk with it.
+constexpr std::size_t COST_OF_A_MICROSECOND = 5, COST_OF_A_LOGGED_BYTE = 10;
 
-// Only a player's own sheet takes more than a whole character does. All else isn't even read, which alone would cost
-// the others some of their time.
+// Only a player's own sheet takes more than a whole character does, and that is one long text. All else isn't even
+// read, which alone would cost the others some of their time.
 bool is_too_long(std::string_view line) {
     constexpr std::size_t LONGEST_REPORT = LARGEST_RECORD + 50'000, WHERE_THE_TYPE_STANDS = 40;
-    return line.size() > LONGEST_REPORT && !contains(line.substr(0, WHERE_THE_TYPE_STANDS), "sprite_upload");
+    constexpr std::ptrdiff_t FIELDS_OF_A_SHEET = 10;
+    if (line.size() <= LONGEST_REPORT) return false;
+    return !contains(line.substr(0, WHERE_THE_TYPE_STANDS), "sprite_upload") ||
+           std::ranges::count(line, ',') > FIELDS_OF_A_SHEET;
 }
 
 void write_down_malformed(GameServer& server, const Session& session, std::string_view line, Moment now) {
@@ -50,6 +57,19 @@ void note_malformed(GameServer& server, Session& session, std::string_view line,
                               fmt::format("[BAN] IP {} exceeded malformed packet limit, banning for an hour.", ip));
     }
     Outbox::close(session, "too many malformed lines");
+}
+
+void handle_packet(const Visit& visit) {
+    const Tick begun = tick_now(); // not the moment at hand, which may be a test's
+    const std::size_t logged_before = logged_bytes();
+    if (!guarded("[PACKET][ERR]", [&] { dispatch(visit); })) {
+        Outbox::close(visit.session, "its packet could not be handled");
+    }
+    // When the machine itself stands still for a moment, that is nobody's fault.
+    const auto work =
+        std::chrono::duration_cast<std::chrono::microseconds>(std::min<Tick::duration>(tick_now() - begun, 20ms));
+    visit.session.allowance.spend_exactly(static_cast<std::size_t>(work.count()) * COST_OF_A_MICROSECOND +
+                                          (logged_bytes() - logged_before) * COST_OF_A_LOGGED_BYTE);
 }
 
 } // namespace
@@ -123,9 +143,7 @@ void Reception::received(SessionId id, std::string_view line, Moment now, bool c
             Outbox::close(*session, decoded.error);
             break;
         case DecodedLine::Kind::packet:
-            if (!guarded("[PACKET][ERR]", [&] { dispatch({server_, *session, decoded.packet, now, line.size()}); })) {
-                Outbox::close(*session, "its packet could not be handled");
-            }
+            handle_packet({server_, *session, decoded.packet, now, line.size()});
             break;
     }
 }

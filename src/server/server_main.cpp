@@ -4,10 +4,14 @@
 
 #include "base/log.h"
 #include "rules/skilltree_catalog.h"
+#include "server/common/kept_memory.h"
+#include "server/common/log_writer.h"
 #include "server/listener.h"
 
 int main() {
     std::signal(SIGPIPE, SIG_IGN);
+    qm::keep_freed_memory();
+    const qm::LogWriter log(stdout);
     try {
         const qm::fs::path folder = qm::program_folders().back();
         qm::load_environment_file(folder);

@@ -4,6 +4,7 @@
 #include <fmt/format.h>
 
 #include <algorithm>
+#include <array>
 #include <ctime>
 #include <map>
 #include <set>
@@ -13,6 +14,7 @@
 #include "base/text.h"
 #include "base/words.h"
 #include "net/screen.h"
+#include "server/common/kept_memory.h"
 #include "server/strange_packets.h"
 #include "server/table.h"
 #include "tools/seeded_chance.h"
@@ -44,15 +46,18 @@ std::string shortened(const std::string& line) {
     return fmt::format("{} ... ({} bytes)", first_characters(line, SHOWN), line.size());
 }
 
-// The dearest packet of each type.
+// The third dearest packet of each type: what the machine does meanwhile makes some look dear that are not.
 class Costs {
 public:
     void note(const std::string& type, const std::string& line, double ms) {
-        Cost& dearest = costs_[std::string(first_characters(type, 30))];
-        if (ms > dearest.ms) dearest = {ms, shortened(line)};
+        std::array<Cost, 3>& dearest = costs_[std::string(first_characters(type, 30))];
+        if (ms <= dearest.back().ms) return;
+        dearest.back() = {ms, shortened(line)};
+        std::sort(dearest.begin(), dearest.end(), [](const Cost& a, const Cost& b) { return a.ms > b.ms; });
     }
     void print(std::string_view whom) const {
-        std::vector<std::pair<std::string, Cost>> sorted(costs_.begin(), costs_.end());
+        std::vector<std::pair<std::string, Cost>> sorted;
+        for (const auto& [type, dearest] : costs_) sorted.emplace_back(type, dearest.back());
         std::sort(sorted.begin(), sorted.end(), [](const auto& a, const auto& b) { return a.second.ms > b.second.ms; });
         fmt::print("The dearest packets for {}, in milliseconds:\n", whom);
         for (std::size_t i = 0; i < std::min<std::size_t>(10, sorted.size()); ++i) {
@@ -65,7 +70,7 @@ private:
         double ms = 0;
         std::string line;
     };
-    std::map<std::string, Cost> costs_;
+    std::map<std::string, std::array<Cost, 3>> costs_;
 };
 
 // ---- The evening ----------------------------------------------------------------------------------------------------
@@ -103,14 +108,12 @@ public:
         for (int i = 0; i < deed.times && !stranger->closed(); ++i) {
             while (!table_.reception->may_speak(stranger->id)) pass(100ms);
             if (line.empty()) {
-                note_costs("(coming back)", line, 0, [&] { come_back(stranger); });
+                note_costs("(coming back)", line, [&] { come_back(stranger); });
                 continue;
             }
-            double reading = 0;
-            std::string type;
-            add_time(reading, [&] { type = text_or(decode_line(line, BadBytes::drop).packet, "type", ""); });
-            for_server_.note("(reading any packet)", line, reading);
-            note_costs(type, line, reading, [&] { stranger->writes(line); });
+            const std::string type = text_or(decode_line(line, BadBytes::drop).packet, "type", "");
+            note_costs(type, line, [&] { stranger->writes(line); });
+            note_what_he_hears(*stranger); // or to keep hundreds of answers would seem the server's work
         }
         pass(deed.pause);
         for (Seat*& one : strangers_) {
@@ -146,8 +149,8 @@ private:
     }
 
     template <class Work>
-    void note_costs(const std::string& what, const std::string& line, double known, Work&& work) {
-        double server_ms = -known, client_ms = 0;
+    void note_costs(const std::string& what, const std::string& line, Work&& work) {
+        double server_ms = 0, client_ms = 0;
         add_time(server_ms, work);
         add_time(client_ms, [&] { hear(); });
         while (!screen_.sent.empty()) { // her client asks something in its turn
@@ -165,7 +168,7 @@ private:
     void pass(std::chrono::milliseconds time) {
         for (; time > 0ms; time -= 100ms) {
             const std::chrono::milliseconds step = std::min(time, 100ms);
-            note_costs("(passing time)", "", 0, [&] { table_.pass(step); });
+            note_costs("(passing time)", "", [&] { table_.pass(step); });
             screen_.pass(step);
             screen_.client.update();
             const std::size_t sent = LINE_BYTES_A_SECOND * static_cast<std::size_t>(step.count()) / 1000;
@@ -279,6 +282,7 @@ void shorten(std::vector<Deed>& deeds, std::uint64_t seed) {
 }
 
 TEST(Strangers, DoNothingToWhoSitsIdle) {
+    keep_freed_memory(); // as the server's program does
     set_log_sink([](std::string_view) {});
     Costs for_server, for_client;
     const std::int64_t packets = int_setting("QM_FUZZ_ROUNDS", 3000, 1);

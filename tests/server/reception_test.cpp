@@ -1,4 +1,5 @@
 // Who may stand at the door, and for how long.
+#include "base/words.h"
 #include "server/table.h"
 #include "tools/kept_log.h"
 
@@ -51,6 +52,35 @@ TEST(Reception, LetsGoOfStrangersWhoSayNothing) {
     EXPECT_TRUE(silent.closed());
     EXPECT_FALSE(form.closed());
     EXPECT_FALSE(ann.closed());
+}
+
+TEST(Reception, NobodyFillsTheDiskWithItsLog) {
+    const KeptLog log;
+    Table table;
+    Seat& eve = table.join("Eve");
+    int said = 0;
+    while (said < 10'000 && table.reception->may_speak(eve.id)) {
+        eve.says({{"type", "battle_sync"}}); // without a fight, which is worth a line
+        ++said;
+    }
+    EXPECT_LT(said, 5'000);
+    EXPECT_GE(log.count("no active battle for sender=Eve"), said);
+}
+
+TEST(Reception, OnlyASheetIsLongerThanACharacter) {
+    Table table;
+    Seat& ann = table.join("Ann");
+    const std::string numbers = join(std::vector<std::string>(150'000, "1"), ","), letters(300'000, 'x');
+    const std::pair<std::string, bool> cases[] = {
+        {R"({"type":"chat","message":")" + letters + "\"}", false},
+        {R"({"type":"sprite_upload","data":[)" + numbers + "]}", false},
+        {R"({"type":"sprite_upload","data":")" + letters + "\"}", true},
+    };
+    for (const auto& [line, is_read] : cases) {
+        ann.clear();
+        ann.writes(line);
+        EXPECT_EQ(ann.heard("error").empty(), is_read) << line.substr(0, 40);
+    }
 }
 
 TEST(Reception, TellsTheHostOfStaffWhoAreNobodyYet) {

@@ -18,6 +18,7 @@ std::size_t tell_of(GameServer& server, const PlayerRecord& player, const json::
         server.outbox.broadcast_beyond(party, news);
         told_to_all = news.line.size();
     }
+    if (party.size() == 1 && !himself) return told_to_all;
     if (json::object known = heard_fields(fields, HeardBy::party); !known.empty()) {
         const EncodedPacket news(server.progress_update(player, std::move(known)));
         for (const std::string& member : party) {

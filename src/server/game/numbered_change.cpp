@@ -9,6 +9,8 @@ namespace {
 
 // In bytes, as all that a client makes the server do.
 constexpr std::size_t COST_OF_A_STACK = 20;
+// Each item goes through the whole bag of a report that didn't know of it. On the worst of lines that misses a dozen.
+constexpr std::size_t MOST_STACKS = 3'000;
 
 } // namespace
 
@@ -31,10 +33,11 @@ bool catch_up(GameServer& server, PlayerRecord& player, json::object& report) {
     if (!session || !seen) return true;
     session->changes.confirm(*seen);
     if (session->changes.count() == 0) return true;
-    // Each change goes through his whole bag, and whoever confirms none makes that dear.
     const json::array* bag = find_array(report, "inventory");
-    if (bag) session->allowance.spend(session->changes.count() * bag->size() * COST_OF_A_STACK);
-    if (!session->changes.fit(report)) {
+    const std::size_t stacks = bag ? session->changes.items() * bag->size() : 0;
+    session->allowance.spend_exactly(stacks * COST_OF_A_STACK);
+    if (stacks > MOST_STACKS) report["inventory"].emplace_array(); // he gets his own at once
+    if (stacks > MOST_STACKS || !session->changes.fit(report)) {
         log_line("[CHANGE][UNDO] {} has used what he no longer had: he gets his gold, bag and gear anew",
                  player.name());
         apply_change(server, player, all_belongings_of(player.fields()));

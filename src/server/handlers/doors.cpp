@@ -18,12 +18,11 @@ void handle_door_state(const Request& request) {
         return;
     }
     const Tile tile{*column, *row};
-    const bool open = bool_or(request.packet, "open", false);
     if (!can_reach(request.player, map, tile)) return;
     // Invented doors would fill the memory for the real ones. Only a server without maps has to believe its clients.
     MapGrounds& maps = request.server.maps;
     if (maps.count(request.now.tick) > 0 && !maps.of(map, request.now.tick).door(tile)) return;
-    request.server.doors.set(map, {tile, open});
+    request.server.doors.set(map, {tile, bool_or(request.packet, "open", false)});
 }
 
 } // namespace qm

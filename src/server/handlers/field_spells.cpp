@@ -1,6 +1,7 @@
 #include "server/handlers/field_spells.h"
 
 #include "characters/actions.h"
+#include "characters/character_keys.h"
 #include "characters/snapshot.h"
 #include "rules/field_spells.h"
 #include "server/game/numbered_change.h"
@@ -8,6 +9,15 @@
 
 namespace qm {
 namespace {
+
+// Whoever casts or is healed, without what he carries and has learnt beside his spells: that may be long.
+Player without_belongings(const PlayerRecord& record) {
+    json::object fields;
+    for (const auto& [key, value] : record.fields()) {
+        if (!belongs_to(key, KeyGroup::bag) && !belongs_to(key, KeyGroup::lore)) fields.emplace(key, value);
+    }
+    return player_from_dict(fields);
+}
 
 // Only what the spell did: whatever else is set would undo a report that is on its way.
 void tell_change(GameServer& server, PlayerRecord& record, const Player& before, const Player& after) {
@@ -33,8 +43,7 @@ std::string cast(const Request& request) {
     if (fights(request.player)) return std::string(NOT_IN_COMBAT);
     if (fights(*other)) return other->name() + " is in combat.";
 
-    const Player caster_before = player_from_dict(request.player.fields()),
-                 target_before = player_from_dict(other->fields());
+    const Player caster_before = without_belongings(request.player), target_before = without_belongings(*other);
     Player caster = caster_before, target = target_before;
     FieldCast outcome = cast_field_spell(caster, text_or(request.packet, "spell_name", ""), target, server.random);
     tell_change(server, request.player, caster_before, caster);

@@ -131,7 +131,9 @@ void handle_inn_rest(const Request& request) {
         return request.reply(server_line("Only the party leader can pay for an inn rest."));
     }
     const Guests guests = guests_of(request);
-    if (std::any_of(guests.begin(), guests.end(), [](const PlayerRecord* one) { return one->flag("in_combat"); })) {
+    // By the fights that there are: what a client says of itself would keep the others from their beds.
+    const auto fights = [&](const PlayerRecord* one) { return request.server.fights.of(one->name()) != nullptr; };
+    if (std::any_of(guests.begin(), guests.end(), fights)) {
         return request.reply(server_line("Cannot rest while a party member is in combat."));
     }
 

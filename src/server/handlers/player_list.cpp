@@ -11,6 +11,9 @@ namespace {
 // time.
 constexpr auto PLAYERS_LIST_EVERY = std::chrono::milliseconds(100), FORMS_LIST_EVERY = std::chrono::milliseconds(500);
 constexpr std::size_t BRIEF_ENTRY = 600; // none is longer
+// The whole list on a full server is as long as a line can be, and fills nobody's line but the asker's. So much of it
+// stops a player who asks without end, and none who goes from house to house.
+constexpr std::size_t CHARGED_ONE_BYTE_IN = 8;
 constexpr std::string_view END = "]}\n";
 
 // Whether the asker is told how this one looks. The login form shows only the town.
@@ -41,7 +44,9 @@ void send_when_due(GameServer& server, Session& session, Tick now) {
     if (!session.logged_in() && server.budgets.form_lists.spend(session.ip, now) > 0ms) return; // a little later
     session.awaits_list = false;
     session.next_list = now + (session.logged_in() ? PLAYERS_LIST_EVERY : FORMS_LIST_EVERY);
-    server.outbox.send(session, player_list(server, session));
+    const std::string list = player_list(server, session);
+    if (session.logged_in()) session.allowance.spend(list.size() / CHARGED_ONE_BYTE_IN);
+    server.outbox.send(session, list);
     session.wants_looks = false;
 }
 

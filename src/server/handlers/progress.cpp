@@ -41,21 +41,20 @@ struct Report {
 
 // A value that can't be what the field holds, or is larger than any honest one, counts as not reported; the rest of the
 // report is as good as ever.
-void keep_what_can_be(const Request& request, json::object& data) {
-    std::vector<std::string_view> refused;
-    for (auto& field : data) {
+json::object read_fields(const Request& request) {
+    json::object fields;
+    const json::object* told = find_object(request.packet, "data");
+    if (!told) return fields;
+    for (const auto& field : *told) {
         const CharacterKey* key = character_key(field.key());
-        if (!key || !key->reported) continue;
-        if (ReportedValue value = key->reported(field.value())) {
-            field.value() = *std::move(value);
+        const bool has_rule = key && key->reported;
+        if (ReportedValue value = has_rule ? key->reported(field.value()) : ReportedValue(field.value())) {
+            fields.emplace(field.key(), *std::move(value));
         } else {
-            refused.push_back(key->name);
+            log_line("[PLAYER_UPDATE][REFUSED] pid={} {} is none, or too large", request.id(), key->name);
         }
     }
-    for (const std::string_view key : refused) {
-        log_line("[PLAYER_UPDATE][REFUSED] pid={} {} is none, or too large", request.id(), key);
-        data.erase(key);
-    }
+    return fields;
 }
 
 // Whatever a report says of its sender, it is about him.
@@ -76,10 +75,8 @@ void drop_locked_fields(const Request& request, json::object& data) {
 }
 
 Report read_report(const Request& request) {
-    Report report;
-    if (const json::object* data = find_object(request.packet, "data")) report.data = *data;
+    Report report{.data = read_fields(request)};
     note_claim(request, report.data);
-    keep_what_can_be(request, report.data);
     report.brings_belongings = catch_up(request.server, request.player, report.data);
     if (request.server.respec_locks.locked(request.id(), request.now.tick)) drop_locked_fields(request, report.data);
     if (request.server.fights.is_fighting(request.id())) {
@@ -111,14 +108,11 @@ bool is_outdated(const Request& request, const Report& report) {
 
 // ---- The rules of single fields -------------------------------------------------------------------------------------
 
-// A value that the record has no room for is refused alone, like one that is too large by itself.
+// A list or table that the record has no room for is refused alone, like one that is too large by itself.
 void take(PlayerRecord& player, std::string_view key, json::value value) {
-    const json::value* old = player.find(key);
-    const std::size_t size = value.is_structured() ? written_size(value) : 0, before = old ? written_size(*old) : 0;
-    if (size > before && player.size() + size - before > LARGEST_RECORD) {
-        return log_line("[PLAYER_UPDATE][REFUSED] pid={} no room for {}", player.name(), key);
-    }
-    player.set(key, std::move(value));
+    const std::size_t most = value.is_structured() ? LARGEST_RECORD : SIZE_MAX;
+    if (player.set_within(most, key, std::move(value))) return;
+    log_line("[PLAYER_UPDATE][REFUSED] pid={} no room for {}", player.name(), key);
 }
 
 void take_hair(const Request& request, const Report& report) {
@@ -217,13 +211,15 @@ void take_statuses(PlayerRecord& player, const Report& report) {
 constexpr auto WITH_RULES_OF_THEIR_OWN = std::to_array<std::string_view>(
     {"max_hp", "max_mp", "invis", "hair_style", "skill_tree_ranks", "skill_points_total"});
 
-void take_progress(const Request& request, const Report& report) {
+// Moves the values into the record. Of most fields the report only knows afterwards that it had them.
+void take_progress(const Request& request, Report& report) {
     PlayerRecord& player = request.player;
     take_maxima(player, report);
     for (const CharacterKey& key : character_keys()) {
-        const json::value* value = key.reported ? report.find(key.name) : nullptr;
+        json::value* value = key.reported ? report.data.if_contains(key.name) : nullptr;
         const auto& others = WITH_RULES_OF_THEIR_OWN;
-        if (value && std::find(others.begin(), others.end(), key.name) == others.end()) take(player, key.name, *value);
+        if (!value || std::find(others.begin(), others.end(), key.name) != others.end()) continue;
+        take(player, key.name, std::move(*value));
     }
     take_statuses(player, report);
     if (const json::value* direction = find(report.data, "direction")) {
@@ -238,11 +234,13 @@ void take_progress(const Request& request, const Report& report) {
 
 // ---- What the others hear -------------------------------------------------------------------------------------------
 
-json::value stored(const PlayerRecord& player, std::string_view key) {
+// These packets hold whole bags, and are thrown away at once.
+using ShortLived = json::monotonic_resource;
+
+const json::value& stored(const PlayerRecord& player, std::string_view key) {
+    static const json::value no = false, none = json::array(), nothing;
     if (const json::value* value = player.fields().if_contains(key)) return *value;
-    if (key == "invis") return false;
-    if (key.starts_with("premium_owned")) return json::array();
-    return nullptr;
+    return key == "invis" ? no : key.starts_with("premium_owned") ? none : nothing;
 }
 
 bool is_appearance(const CharacterKey& key) {
@@ -261,13 +259,13 @@ void add_place(json::object& data, const PlayerRecord& player) {
 }
 
 // Only what the record holds now: a player's own claims reach nobody. This is for his companions and himself.
-json::object news_of(const Request& request, const Report& report) {
+json::object news_of(const Request& request, const Report& report, ShortLived& memory) {
     const PlayerRecord& player = request.player;
     const auto keys = character_keys();
     // All of his appearance together, so that nobody is seen half changed.
     const bool new_look = std::any_of(
         keys.begin(), keys.end(), [&](const CharacterKey& key) { return is_appearance(key) && report.find(key.name); });
-    json::object news;
+    json::object news(&memory);
     for (const CharacterKey& key : keys) {
         if (key.heard_by < HeardBy::party || (key.group == KeyGroup::place && !key.reported)) continue;
         const bool is_seen = key.heard_by == HeardBy::everybody && !report.progress_only;
@@ -292,8 +290,8 @@ json::object news_of(const Request& request, const Report& report) {
 }
 
 // Strangers see him already, and hear what has changed on him: never more than he has said himself.
-json::object seen_of(const PlayerRecord& player, const Report& report) {
-    json::object seen;
+json::object seen_of(const PlayerRecord& player, const Report& report, ShortLived& memory) {
+    json::object seen(&memory);
     for (const std::string& key : player.news()) {
         if (who_hears_of(key) == HeardBy::everybody) seen[key] = stored(player, key);
     }
@@ -303,19 +301,21 @@ json::object seen_of(const PlayerRecord& player, const Report& report) {
 
 void tell(const Request& request, const Report& report) {
     Outbox& outbox = request.server.outbox;
+    ShortLived memory;
     const auto packet = [&](json::object data) {
         if (report.progress_only) data["progress_only"] = true;
         data["map_epoch"] = request.server.moves.epoch(request.id());
-        return EncodedPacket(
-            json::object{{"type", "player_update"}, {"player_id", request.id()}, {"data", std::move(data)}});
+        json::object whole({{"type", "player_update"}, {"player_id", request.id()}}, &memory);
+        whole["data"] = std::move(data);
+        return EncodedPacket(std::move(whole));
     };
     const std::vector<std::string> party = companions(request.server, request.id());
-    if (json::object seen = seen_of(request.player, report); !seen.empty()) {
+    if (json::object seen = seen_of(request.player, report, memory); !seen.empty()) {
         const EncodedPacket for_strangers = packet(std::move(seen));
         request.session.allowance.spend(for_strangers.line.size());
         outbox.broadcast_beyond(party, for_strangers);
     }
-    outbox.send_to_many(party, packet(news_of(request, report)));
+    outbox.send_to_many(party, packet(news_of(request, report, memory)));
     request.player.told();
 }
 
@@ -347,7 +347,7 @@ void arrive(const Request& request, bool follows) {
 void handle_player_update(const Request& request) {
     GameServer& server = request.server;
     PlayerRecord& player = request.player;
-    const Report report = read_report(request);
+    Report report = read_report(request);
     // To count each second would write his whole record whenever he turns.
     if (uncounted_play_time(player, request.now.tick) >= 10) accrue_time_played(player, request.now);
     if (is_outdated(request, report)) {

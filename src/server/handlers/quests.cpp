@@ -1,6 +1,7 @@
 #include "server/handlers/quests.h"
 
 #include "base/log.h"
+#include "base/numbers.h"
 #include "base/text.h"
 #include "server/game/numbered_change.h"
 #include "server/handlers/chat.h"
@@ -63,6 +64,12 @@ void reward(const Request& request, std::int64_t exp, std::int64_t gold) {
     request.reply(server.progress_update(player, news_of_reward(player)));
 }
 
+// Whoever hands in yesterday's daily after midnight can still do today's.
+std::string day_of(const QuestProgress& daily, Moment now) {
+    const std::chrono::duration<double> taken(bound(daily.accepted_at, 0.0, now.seconds()));
+    return quest_day(WallTime(std::chrono::duration_cast<WallTime::duration>(taken)));
+}
+
 void turn_in(const Request& request, const std::string& id) {
     const QuestBoard& board = request.server.quests;
     const Quest* quest = find_quest(board.defs(), id);
@@ -73,9 +80,9 @@ void turn_in(const Request& request, const std::string& id) {
         return request.reply(system_line("That quest is not ready to turn in."));
     }
 
+    if (quest->is_daily()) state.daily_done[id] = day_of(*progress, request.now);
     std::erase_if(state.active, [&](const QuestProgress& one) { return one.quest_id == id; });
     state.completed.add(id, 1);
-    if (quest->is_daily()) state.daily_done[id] = board.today();
     keep_quest_state(request.player, state);
 
     const std::int64_t exp = quest->rewards["exp"], gold = quest->rewards["gold"];

@@ -51,9 +51,11 @@ public:
     Allowance(std::shared_ptr<Purse> own, std::shared_ptr<Purse> shared) : purses_{std::move(own), std::move(shared)} {}
 
     // Takes the bytes of one line, or of what the client makes the server tell the others.
-    void spend(std::size_t bytes) {
+    void spend(std::size_t bytes) { spend_exactly(bytes + FOR_EACH_LINE); }
+    // Takes what the server's work for a line is worth.
+    void spend_exactly(std::size_t bytes) {
         for (const auto& purse : purses_) {
-            if (purse) purse->left -= static_cast<std::int64_t>(bytes + FOR_EACH_LINE);
+            if (purse) purse->left -= static_cast<std::int64_t>(bytes);
         }
     }
     bool is_spent() const {

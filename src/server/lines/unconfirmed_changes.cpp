@@ -3,19 +3,12 @@
 #include <algorithm>
 
 namespace qm {
-namespace {
-
-// Fields that the snapshot doesn't have stay away.
-void change_fields(json::object& snapshot, const PlayerChange& change) {
-    for (auto& field : fields_after(change, snapshot)) {
-        if (json::value* value = snapshot.if_contains(field.key())) *value = std::move(field.value());
-    }
-}
-
-} // namespace
 
 const PlayerChange& UnconfirmedChanges::add(PlayerChange change) {
     if (changes_.size() == MOST) changes_.pop_front();
+    if (replaces_belongings(change)) {
+        for (PlayerChange& earlier : changes_) earlier.items.clear(); // nothing is left of them
+    }
     change.n = ++last_;
     return changes_.emplace_back(std::move(change));
 }
@@ -23,6 +16,12 @@ const PlayerChange& UnconfirmedChanges::add(PlayerChange change) {
 void UnconfirmedChanges::confirm(std::int64_t n) {
     while (!changes_.empty() && changes_.front().n <= n) changes_.pop_front();
     if (!replace_belongings()) claimed_.clear();
+}
+
+std::size_t UnconfirmedChanges::items() const {
+    std::size_t count = 0;
+    for (const PlayerChange& change : changes_) count += change.items.size();
+    return count;
 }
 
 bool UnconfirmedChanges::replace_belongings() const {
@@ -34,7 +33,7 @@ bool UnconfirmedChanges::fit(const json::object& report) const {
     json::object trial = report;
     return std::all_of(changes_.begin(), changes_.end(), [&](const PlayerChange& change) {
         const bool fits = has_what_it_takes(trial, change);
-        if (fits) change_fields(trial, change);
+        if (fits) change_snapshot(trial, change);
         return fits;
     });
 }
@@ -43,11 +42,14 @@ bool UnconfirmedChanges::catch_up(json::object& report) {
     if (changes_.empty()) return true;
     const bool replaced = replace_belongings();
     if (replaced) {
-        for (const auto& [key, value] : all_belongings_of(report).set) claimed_[key] = value;
+        // His bag is replaced, whatever he says of it; the stats are not.
+        for (auto& field : all_belongings_of(report).set) {
+            if (field.key() != "inventory") claimed_[field.key()] = std::move(field.value());
+        }
     }
     json::object known = report;
     for (const auto& [key, value] : claimed_) known[key] = value;
-    for (const PlayerChange& change : changes_) change_fields(known, change);
+    for (const PlayerChange& change : changes_) change_snapshot(known, change);
     for (auto& field : report) field.value() = std::move(known.at(field.key()));
     return !replaced;
 }

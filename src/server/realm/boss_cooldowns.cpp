@@ -5,11 +5,15 @@
 
 namespace qm {
 
-bool BossCooldowns::send_away(const std::string& key, Tick now) {
+bool BossCooldowns::is_away(const std::string& key, Tick now) const {
+    const auto time = returns_.find(key);
+    return time != returns_.end() && now < time->second;
+}
+
+void BossCooldowns::send_away(const std::string& key, Tick now) {
     drop_expired(now);
-    if (!returns_.emplace(key, now + BOSS_COOLDOWN).second) return false;
+    returns_[key] = now + BOSS_COOLDOWN;
     log_line("[BOSS][SET] {} is beaten (now {} entries)", key, returns_.size());
-    return true;
 }
 
 void BossCooldowns::drop_expired(Tick now) {

@@ -12,8 +12,10 @@ namespace qm {
 // Which bosses are beaten, and when they come back. Only a victory sends one away.
 class BossCooldowns {
 public:
-    // Sends a boss away by his key, for as long as every boss. False when he is away already: he can't be beaten twice.
-    bool send_away(const std::string& key, Tick now);
+    // Whether the boss with this key is away: then he can't be beaten a second time.
+    bool is_away(const std::string& key, Tick now) const;
+    // Sends him away, for as long as every boss.
+    void send_away(const std::string& key, Tick now);
 
     // "boss_cooldown_sync": the keys of those who are away, and the time of their return.
     json::object packet(Moment now);

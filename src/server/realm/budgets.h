@@ -29,6 +29,10 @@ struct Budgets {
 
     // By address and the account that is meant.
     Budget guesses{5, 1min}; // of its password; the right one doesn't count
+
+    // By account and boss, and by address and boss: victories that take him from all others.
+    Budget bosses{1, 1h};
+    Budget bosses_from{3, 20min};
 };
 
 } // namespace qm

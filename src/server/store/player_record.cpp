@@ -65,14 +65,24 @@ std::size_t PlayerRecord::size() const {
 }
 
 bool PlayerRecord::set(std::string_view key, json::value value) {
+    const std::uint64_t before = revision_;
+    set_within(SIZE_MAX, key, std::move(value));
+    return revision_ != before;
+}
+
+bool PlayerRecord::set_within(std::size_t most, std::string_view key, json::value value) {
     if (key == "x" || key == "y" || key == "map" || key == "direction") {
         throw std::logic_error("the place of a player is not a field: " + std::string(key));
     }
     json::object& fields = fields_.get_object();
     json::value* place = fields.if_contains(key);
-    if (place ? *place == value : value.is_null()) return false;
-    if (size_) *size_ += written_size(value) + (place ? 0 : key.size() + 4);
-    if (size_ && place) *size_ -= written_size(*place);
+    if (place ? *place == value : value.is_null()) return true;
+    if (size_ || most < SIZE_MAX) {
+        const std::size_t gone = place ? written_size(*place) : 0;
+        const std::size_t come = written_size(value) + (place ? 0 : key.size() + 4), sum = size() - gone + come;
+        if (come > gone && sum > most) return false;
+        size_ = sum;
+    }
     if (place) {
         *place = std::move(value);
     } else {

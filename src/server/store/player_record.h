@@ -53,6 +53,8 @@ public:
 
     // Writing the value that is there already changes nothing, and says so: false.
     bool set(std::string_view key, json::value value);
+    // The same for what comes from outside. False when the record would be larger than so many bytes, and than before.
+    bool set_within(std::size_t most, std::string_view key, json::value value);
     void erase(std::string_view key);
     // The object or list under this key, to be changed in place; anything else there is replaced by an empty one.
     json::object& edit_object(std::string_view key);

@@ -344,6 +344,13 @@ TEST(BossCooldowns, BeginWithTheVictoryOverHimAndNotByAnybodysWord) {
     EXPECT_EQ(away(), king);
     t.now = t.now + BOSS_COOLDOWN;
     EXPECT_TRUE(away().empty());
+
+    beat("King", 2);
+    EXPECT_TRUE(t.dan.heard("boss_cooldown_sync").empty()) << "it is the others' turn";
+    EXPECT_TRUE(t.bob.last("boss_cooldown_sync").at("cooldowns").as_object().contains("cave:King:2:0"));
+    t.now = t.now + 1h;
+    beat("King", 2);
+    EXPECT_FALSE(away().empty());
 }
 
 TEST(LevelUp, IsShownToEverybodyUnderTheSendersName) {

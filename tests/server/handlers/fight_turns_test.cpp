@@ -17,6 +17,7 @@ TEST(FightTurns, TheLeaderBeginsAndTheFastestFollow) {
     FightTable t;
     EXPECT_EQ(t.order(t.cid), "[Ann] wolf Bob Cid slime");
     EXPECT_EQ(t.cid.last("battle_turn_queue").at("battle_id"), "b_1");
+    EXPECT_EQ(t.cid.last("battle_enemies").at("enemies"), t.enemies()) << "his client couldn't show the fight";
     EXPECT_TRUE(t.cid.record().flag("in_combat"));
     EXPECT_TRUE(t.dan.heard("battle_turn_queue").empty());
 

@@ -52,6 +52,18 @@ TEST_F(NumberedChange, AReportThatCrossesItDoesNotUndoIt) {
     EXPECT_EQ(ann.record().whole("level"), 4);
 }
 
+TEST_F(NumberedChange, WhoMissesMoreThanALineCanLoseGetsAllAnew) {
+    reports({{"inventory", ore(5)}});
+    for (int i = 0; i < 40; ++i) change({.gold = 1, .items = {{item_or_stub("Iron Ore"), 1}}});
+    json::array bag = ore(9'999);
+    for (int i = 0; i < 100; ++i) bag.push_back(json::object{{"name", fmt::format("Thing {}", i)}});
+    reports({{"changes_seen", 0}, {"gold", 9'999}, {"level", 2}, {"inventory", bag}});
+    EXPECT_EQ(ann.record().whole("gold"), 540);
+    EXPECT_EQ(ore_held(), 45);
+    EXPECT_EQ(ann.record().whole("level"), 2);
+    EXPECT_EQ(ann.last("player_change").at("set").at("gold"), 540);
+}
+
 // A helm that she wears while it is sold.
 struct WornMeanwhile : NumberedChange {
     void sell_it() {

@@ -89,6 +89,18 @@ TEST_F(Services, TheDayTurnsByItself) {
     EXPECT_GT(text_or(ann.last("quest_list"), "daily_date", ""), yesterday);
 }
 
+TEST_F(Services, YesterdaysDailyTakesNothingOfToday) {
+    asks("quest_accept", "daily_hawk_1");
+    credit_kills(*table.server, ann.record(), {{"Hawk", 6}}, table.now);
+    table.now = table.now + 24h;
+    asks("quest_turnin", "daily_hawk_1");
+    EXPECT_EQ(ann.record().whole("gold"), 500 + 38);
+    earns("daily_hawk_1", {{"Hawk", 6}});
+    EXPECT_EQ(ann.record().whole("gold"), 500 + 2 * 38);
+    asks("quest_accept", "daily_hawk_1");
+    EXPECT_EQ(notice(ann), "You’ve already completed this daily today.");
+}
+
 TEST_F(Services, APartyPaysThePriestAndWakesWhereItRested) {
     form_party();
     table.server->players.go_to_map(ann.record(), "data/maps/roadhouse.json", 3, 4);
@@ -154,8 +166,14 @@ TEST_F(Services, ARefusedRestChangesNothing) {
     };
     EXPECT_EQ(refusal(bob), "Only the party leader can pay for an inn rest.");
     EXPECT_EQ(refusal(ann), "Not enough gil. You need 35 gil.");
-    bob.record().set("in_combat", true);
+    ann.says({{"type", "battle_start"}, {"enemies", json::array{json::object{{"id", "rat"}}}}});
     EXPECT_EQ(refusal(ann), "Cannot rest while a party member is in combat.");
+
+    ann.says({{"type", "battle_flee"}});
+    bob.record().set("in_combat", true); // by his own word
+    ann.record().set("gold", 100);
+    ann.says({{"type", "inn_rest"}, {"cleanse_statuses", false}});
+    EXPECT_EQ(ann.record().whole("gold"), 75);
 }
 
 } // namespace

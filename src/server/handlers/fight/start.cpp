@@ -57,6 +57,10 @@ Entrants living_enemies(const json::array& enemies) {
     return living;
 }
 
+json::object enemies_packet(const std::string& leader, json::array enemies) {
+    return {{"type", "battle_enemies"}, {"enemies", std::move(enemies)}, {"leader_id", leader}};
+}
+
 // ---- The members ----------------------------------------------------------------------------------------------------
 
 Entrants living_members(const GameServer& server, const Fight& fight) {
@@ -157,9 +161,7 @@ std::string read_battle_id(const Request& request) {
 void handle_battle_enemies(const Request& request) {
     const Names party = led_party(request);
     if (party.empty()) return;
-    request.server.outbox.send_to_many(party, json::object{{"type", "battle_enemies"},
-                                                           {"enemies", read_enemies(request, {"enemies"}, party)},
-                                                           {"leader_id", request.id()}});
+    request.server.outbox.send_to_many(party, enemies_packet(request.id(), read_enemies(request, {"enemies"}, party)));
 }
 
 void handle_battle_start(const Request& request) {
@@ -182,6 +184,9 @@ void handle_battle_start(const Request& request) {
     Fight& fight = server.fights.begin(std::move(id), party);
     fight.note_opponents(opponents);
     fight.began_at = {request.player.map(), {request.player.x(), request.player.y()}, request.now.tick};
+    // A client shows no fight without enemies. The leader may have named others before, or none, or somebody may have
+    // joined him since.
+    tell_members(server, fight, enemies_packet(request.id(), opponents));
     line_up(server, fight, std::move(enemies),
             {{"type", "battle_turn_queue"}, {"party_members", enrol_members(request, fight)}}, request.now.tick);
     log_line("[SERVER] battle_start leader-first queue={} party={}", join(fight.order(), ","), join(party, ","));

@@ -108,20 +108,35 @@ bool was_fought(const Fight& fight, Tick now) {
     return fight.turns_over > 0 && now - fight.began_at.time >= SHORTEST_FIGHT;
 }
 
-// The boss on whose tile the leader stood is gone for everybody. A refused step may have put him back a little, while
-// his client was already in the fight.
+// Whoever beats one boss again and again, or only says so, would keep him from the others for ever.
+bool may_take_from_all(GameServer& server, const std::string& leader, const std::string& boss, Tick now) {
+    const Session* session = server.sessions.of_player(leader);
+    const std::string ip = session ? session->ip : "";
+    return server.budgets.bosses.spend(fmt::format("{} {}", leader, boss), now) == 0ms &&
+           (is_this_machine(ip) || server.budgets.bosses_from.spend(fmt::format("{} {}", ip, boss), now) == 0ms);
+}
+
+// The boss on whose tile the leader stood is gone for everybody, or else for his party alone. A refused step may have
+// put the leader back a little, while his client was already in the fight.
 void send_bosses_away(GameServer& server, const Fight& fight, const std::vector<Beaten>& beaten, Moment now) {
     constexpr std::int64_t REACH = 2;
     if (!was_fought(fight, now.tick)) return;
-    bool is_news = false;
     for (const auto& [x, y, boss] : server.maps.of(fight.began_at.map, now.tick).bosses()) {
         const Tile stood = fight.began_at.tile;
         if (std::abs(x - stood.x) > REACH || std::abs(y - stood.y) > REACH) continue;
         const Bounty* bounty = server.monsters.find(boss, now.tick);
         if (!bounty || std::ranges::find(beaten, bounty, &Beaten::bounty) == beaten.end()) continue;
-        is_news |= server.boss_cooldowns.send_away(boss_key(MapId(fight.began_at.map), boss, {x, y}), now.tick);
+        const std::string key = boss_key(MapId(fight.began_at.map), boss, {x, y});
+        if (server.boss_cooldowns.is_away(key, now.tick)) continue;
+        if (may_take_from_all(server, fight.leader(), key, now.tick)) {
+            server.boss_cooldowns.send_away(key, now.tick);
+            server.outbox.broadcast(server.boss_cooldowns.packet(now));
+        } else {
+            json::object packet = server.boss_cooldowns.packet(now);
+            packet["cooldowns"].as_object()[key] = now.ms_at(now.tick + BOSS_COOLDOWN);
+            tell_members(server, fight, std::move(packet));
+        }
     }
-    if (is_news) server.outbox.broadcast(server.boss_cooldowns.packet(now));
 }
 
 json::object kills_of(const PlayerRecord& player) {

@@ -1,0 +1,44 @@
+#include "server/common/log_writer.h"
+
+#include <gtest/gtest.h>
+#include <unistd.h>
+
+#include <future>
+
+#include "base/log.h"
+
+namespace qm {
+namespace {
+
+std::string read_all(int file) {
+    std::string text, part(65'536, '\0');
+    for (ssize_t length = 0; (length = ::read(file, part.data(), part.size())) > 0;) {
+        text.append(part, 0, static_cast<std::size_t>(length));
+    }
+    return text;
+}
+
+TEST(LogWriter, WaitsForNobodyWhoReadsSlowly) {
+    constexpr int LINES = 100'000;
+    int ends[2];
+    ASSERT_EQ(::pipe(ends), 0);
+    std::FILE* out = ::fdopen(ends[1], "w");
+    std::future<std::string> read;
+    {
+        const LogWriter writer(out);
+        for (int i = 0; i < LINES; ++i) log_line("{:99}", i); // 10 MB, which nobody reads
+        read = std::async(std::launch::async, [&] { return read_all(ends[0]); });
+    }
+    std::fclose(out);
+    const std::string text = read.get();
+    ::close(ends[0]);
+    EXPECT_TRUE(text.starts_with(fmt::format("{:99}\n{:99}\n", 0, 1)));
+    const std::string_view last = std::string_view(text).substr(text.rfind('\n', text.size() - 2) + 1);
+    const auto written = std::count(text.begin(), text.end(), '\n') - 1;
+    EXPECT_EQ(last,
+              fmt::format("[LOG][WARN] {} lines are missing here: nobody read the log in time.\n", LINES - written));
+    EXPECT_LT(written, LINES / 2);
+}
+
+} // namespace
+} // namespace qm
