@@ -28,10 +28,11 @@ void ProfessionsView::draw(Canvas& canvas, const Rect& room, const Pointer&) {
         // Whoever hasn't begun reads how to.
         const Practice& practice = *practice_of(skill);
         if (const std::string no_tool = tool_refusal(play_.player(), practice); !no_tool.empty()) {
-            menu::write(canvas, play_.type.menu_small,
-                        ellipsize(play_.type.menu_small, no_tool + seller_of_tool(practice, play_.world.people().all()),
-                                  room.right() - bar.right() - 10),
-                        {bar.right() + 10, y}, menu::MUTED);
+            constexpr int BESIDE_LEVEL = 300;
+            const Font& small = play_.type.menu_small;
+            const std::string how = no_tool + seller_of_tool(practice, play_.world.people().all());
+            menu::write(canvas, small, ellipsize(small, how, room.w - BESIDE_LEVEL), {room.x + BESIDE_LEVEL, y},
+                        menu::MUTED);
         }
         menu::write(canvas, play_.type.small, fmt::format("{} xp to next", std::max<std::int64_t>(0, span - into)),
                     {bar.right() + 10, bar.y - 2}, menu::NOTE);
