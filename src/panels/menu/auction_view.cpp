@@ -203,7 +203,14 @@ std::vector<AuctionView::Note> AuctionView::notes_above_sliders() const {
 std::vector<AuctionView::Note> AuctionView::notes_below_sliders() const {
     constexpr Rgb HINT{200, 200, 200};
     const Note message{play_.net.panels().market.message, {255, 200, 120}, LINE};
-    if (!draft_) return {message, {"Up/Down: select   Left/Right: what to do", HINT, LINE + GAP}};
+    if (!draft_) {
+        const bool leads = !listings().empty() &&
+                           listings()[std::size_t(cursor_.list().chosen())].current_bidder == play_.player().name;
+        return {message,
+                {leads ? "You lead the bidding: unless somebody bids more, it is yours when its time is up." : "", HINT,
+                 LINE},
+                {"Up/Down: select   Left/Right: what to do", HINT, LINE + GAP}};
+    }
     return {
         message,
         {"Backspace cancels this. Once posted it stays up for 10 minutes, and comes back if nobody bids.", HINT, LINE},
