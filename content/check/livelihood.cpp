@@ -50,6 +50,36 @@ std::optional<long> cost_of(const qm::Recipe& recipe, const Costs& costs) {
     return sum;
 }
 
+bool is_covered(const qm::Recipe& recipe, const std::set<std::string, std::less<>>& had) {
+    return std::ranges::all_of(recipe.ingredients, [&](const qm::Ingredient& need) {
+        return std::ranges::any_of(need.names, [&](const std::string& name) { return had.contains(name); });
+    });
+}
+
+// What a beginner can have without leaving the town and the first road: bought, gathered, or made of such things.
+std::set<std::string, std::less<>> had_by_beginners(const World& world) {
+    std::set<std::string, std::less<>> had;
+    for (const Person& person : world.people()) had.insert(person.wares.begin(), person.wares.end());
+    for (const char* nearby : {"wendlemoor", "route1"})
+        for (const auto& [x, y, cell] : world.map(nearby)->document.interactive())
+            if (const qm::NodeCell* node = cell.node()) {
+                const qm::Practice* practice = qm::practice_of(node->skill);
+                if (!practice || !practice->gathers()) continue;
+                const qm::Yield yield = qm::yield_of(*node, *practice);
+                if (yield.least_level <= 1) had.insert(yield.item);
+            }
+    for (std::size_t before = 0; before != had.size();) {
+        before = had.size();
+        for (const std::string_view profession : qm::SKILLS)
+            for (const qm::Recipe& recipe : qm::recipes_of(profession))
+                if (qm::level_range_of(recipe).low <= 1 && is_covered(recipe, had)) {
+                    had.insert(recipe.item);
+                    for (const auto& [item, quantity] : recipe.byproducts) had.insert(item);
+                }
+    }
+    return had;
+}
+
 // Whether somebody who has only just begun can do any of it. Whoever has begun gets further by doing it again.
 bool is_for_beginners(std::string_view profession, const World& world, const std::set<std::string, std::less<>>& had) {
     const qm::Practice& practice = *qm::practice_of(profession);
@@ -62,10 +92,7 @@ bool is_for_beginners(std::string_view profession, const World& world, const std
         return false;
     }
     return std::ranges::any_of(qm::recipes_of(profession), [&](const qm::Recipe& recipe) {
-        return qm::level_range_of(recipe).low <= 1 &&
-               std::ranges::all_of(recipe.ingredients, [&](const qm::Ingredient& need) {
-                   return std::ranges::any_of(need.names, [&](const std::string& name) { return had.contains(name); });
-               });
+        return qm::level_range_of(recipe).low <= 1 && is_covered(recipe, had);
     });
 }
 
@@ -109,6 +136,8 @@ void check_gathering(const World& world, Report& report) {
             const double wait_s = SWING_S / chance + (1 / chance - 1) * double(node->failure_ms) / 1000;
             if (wait_s > TOO_LONG_S)
                 report.add(id, Point{int(x), int(y)}, " gives ", yield.item, " only after a long wait");
+            if (qm::gathered_by(yield.item) != practice->name)
+                report.add("nobody is told that ", yield.item, " comes from ", practice->name);
         }
 }
 
@@ -129,6 +158,16 @@ void check_professions(const World& world, Report& report) {
     }
     for (const std::string_view profession : qm::SKILLS)
         if (!begun.contains(profession)) report.add("nobody can begin with ", profession);
+
+    constexpr std::ptrdiff_t FIRST_THINGS = 3;
+    const std::set<std::string, std::less<>> nearby = had_by_beginners(world);
+    for (const std::string_view profession : {"Smithing", "Crafting", "Cooking"}) {
+        std::set<std::string_view> made;
+        for (const qm::Recipe& recipe : qm::recipes_of(profession))
+            if (qm::level_range_of(recipe).low <= 1 && is_covered(recipe, nearby)) made.insert(recipe.item);
+        if (std::ssize(made) < FIRST_THINGS)
+            report.add("a beginner finds nearby what ", std::to_string(made.size()), " things of ", profession, " need");
+    }
 }
 
 } // namespace check

@@ -10,6 +10,7 @@
 #include "battle/balance.h"
 #include "battle/status_effects.h"
 #include "model/item_catalogue.h"
+#include "rules/waste.h"
 
 namespace qm {
 namespace {
@@ -66,8 +67,11 @@ std::string refusal(const Item& item) { return item.type == "skill_respec" ? "Th
 
 std::string refusal(const Item& item, const Actor& target) {
     const bool revives = item.type == "revive";
-    if (revives != target.is_alive()) return refusal(item);
-    return fmt::format(fmt::runtime(revives ? "{} is not KO'd." : "{} is KO'd."), target.name);
+    if (revives == target.is_alive()) {
+        return fmt::format(fmt::runtime(revives ? "{} is not KO'd." : "{} is KO'd."), target.name);
+    }
+    std::string why = refusal(item);
+    return why.empty() ? waste_of(item, target) : why;
 }
 
 FighterList candidates(const Fighters& fighters, const Fighter& actor, const Choice& choice) {

@@ -3,11 +3,17 @@
 #include "base/text.h"
 #include "model/item_kinds.h"
 #include "rules/field_spells.h"
+#include "rules/waste.h"
 
 namespace qm {
 namespace {
 
 bool is_used_up(const Item& item) { return has_consumable_type(item) || contains(lower(item.name), "berry"); }
+
+bool is_wasted(const Player& player, const Item& item, const Actor& target) {
+    if (item.type == "skill_respec") return player.skill_tree_ranks.empty();
+    return !waste_of(item, target).empty();
+}
 
 } // namespace
 
@@ -15,9 +21,11 @@ ActionResult use_item(Player& player, std::size_t index, Actor* target) {
     if (index >= player.inventory.stacks.size()) {
         return ActionResult(player.name + " tried to use an invalid item.");
     }
+    if (!target) target = &player;
     const Item item = player.inventory.stacks[index].item;
-    ActionResult result = item.use(target ? *target : player);
-    if (is_used_up(item)) player.inventory.take_one(index);
+    const bool goes = is_used_up(item) && !is_wasted(player, item, *target);
+    ActionResult result = item.use(*target);
+    if (goes) player.inventory.take_one(index);
     return result;
 }
 

@@ -11,8 +11,8 @@
 
 namespace qm {
 
-// Uses one piece of a stack on the target, or on the player himself. Food, potions and the like are used up, whether
-// they helped or not.
+// Uses one piece of a stack on the target, or on the player himself. Food, potions and the like are used up when they
+// help.
 ActionResult use_item(Player& player, std::size_t inventory_index, Actor* target = nullptr);
 
 // What came of casting a spell outside a fight. Only some may be cast there.

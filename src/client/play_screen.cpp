@@ -272,6 +272,7 @@ struct PlayScreen::Panels {
         if (const auto* line = std::get_if<SpokenLine>(&met)) speak_to(*line);
         if (const auto* node = std::get_if<FacedNode>(&met)) gatherer.use(*node);
         if (const auto* other = std::get_if<PlayerPtr>(&met)) party_menu.open((*other)->id);
+        if (std::holds_alternative<std::monostate>(met)) gatherer.use_nothing();
     }
 
     // Whoever is taken to another map has left the townsman or the anvil that opened these.

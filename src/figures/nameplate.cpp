@@ -62,7 +62,7 @@ WrittenPlate::WrittenPlate(Fonts& fonts, const Nameplate& plate, int tile_size) 
     if (plate.level) write(fmt::format("[{}]", *plate.level), level_colour(*plate.level), size);
     if (plate.title == StaffTitle::game_master) write("Game Master", {255, 0, 0}, size + 2, 2);
     if (plate.title == StaffTitle::moderator) write("Moderator", {180, 100, 255}, size + 2, 2);
-    write(plate.name.empty() ? "NPC" : plate.name, {255, 255, 255}, size);
+    write(plate.name.empty() ? "NPC" : plate.name, plate.colour, size);
 
     gap_ = std::max(1, share(plate.in_combat ? 0.04 : 0.05));
     lift_ = 18 + (plate.title == StaffTitle::none ? 0 : std::max(2, share(0.08)));

@@ -22,6 +22,7 @@ struct Nameplate {
     StaffTitle title = StaffTitle::none;
     bool is_player = false; // a little larger
     bool in_combat = false; // says so above all that
+    Rgb colour{255, 255, 255};
 };
 
 // Nobody sees his own level. `listed` is what the server's lists of staff say of him.

@@ -32,6 +32,12 @@ constexpr Crop CROPS[] = {
     {"blue",  "fall",   "Blueberries"},
 };
 
+// By how the name ends.
+constexpr std::pair<std::string_view, std::string_view> GATHERED[] = {
+    {" Ore", "Mining"}, {"Coal", "Mining"}, {" Log", "Woodcutting"}, {"Raw Fish", "Fishing"}, {"Wild Herb", "Foraging"},
+    {"berries", "Foraging"},
+};
+
 constexpr std::pair<std::string_view, std::int64_t> ICON_ROWS[] = {
     {"copper", 0}, {"iron", 1}, {"silver", 1}, {"gold", 2}, {"straw", 0}, {"sapp", 3}, {"blue", 3}, {"ruby", 4},
     {"red", 4}, {"emerald", 5}, {"herb", 5}, {"green", 5}, {"log", 6}, {"wood", 6}, {"fish", 7},
@@ -66,6 +72,13 @@ const Practice* practice_of(std::string_view skill) {
         if (equal_ignoring_case(practice.name, skill)) return &practice;
     }
     return nullptr;
+}
+
+std::string_view gathered_by(std::string_view item) {
+    for (const auto& [ending, profession] : GATHERED) {
+        if (item.ends_with(ending)) return profession;
+    }
+    return {};
 }
 
 std::string season_refusal(const NodeCell& node, std::string_view season) {

@@ -44,6 +44,9 @@ inline constexpr std::chrono::milliseconds LONGEST_WORK{5'000};
 // How a skill, in any letter case, is practised; nullptr for what is no profession.
 const Practice* practice_of(std::string_view skill);
 
+// The profession that gathers the item, as in SKILLS; empty for what grows nowhere.
+std::string_view gathered_by(std::string_view item);
+
 // Why the node gives nothing in this season; empty when it does. A season that nobody knows is winter.
 std::string season_refusal(const NodeCell& node, std::string_view season);
 

@@ -103,11 +103,19 @@ TEST_F(Menu, WhatHelpsIsFirstOfferedToOneself) {
     const auto cid = std::make_shared<Player>(0, 0, "Cid");
     cid->magic = {make_fixed_spell("Heal")};
     cid->inventory.add(*find_item("Potion"));
-    fighters.add(Fighter(cid, {.mp = 20}));
+    fighters.add(Fighter(cid, {.hp = 10, .mp = 20}));
     for (const auto& [keys, target] : {std::pair{"v!!!", "Cid"}, {"vvv!!!", "Cid"}, {"!!", "enemy_1"}}) {
         BattleMenu menu(fighters, "Cid");
         EXPECT_EQ(type(menu, keys).choice.value_or(Choice()).target_id, target) << keys;
     }
+}
+
+TEST_F(Menu, APotionIsForWhoIsHurt) {
+    (*fighters.find("Ann"))->hp = ann->max_hp;
+    BattleMenu menu(fighters, "Ann");
+    const BattleMenu::Answer answer = type(menu, "vvv!!!");
+    EXPECT_EQ(answer.line, "Ann heals 0 HP!");
+    EXPECT_FALSE(answer.choice);
 }
 
 TEST_F(Menu, EveryAbilityOfTheCatalogueCanBeChosenAndDoesSomething) {

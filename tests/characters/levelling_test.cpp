@@ -197,13 +197,27 @@ TEST_F(Levelling, StrikesWithStrengthAgainstDefence) {
     }
 }
 
-TEST_F(Levelling, UsesUpWhatIsMadeForIt) {
-    hero.hp = 20;
-    hero.inventory.stacks = {{*find_item("Potion"), 2}, {*find_item("Iron Ore"), 1}};
-    EXPECT_EQ(use_item(hero, 0).damage, -30);
-    use_item(hero, 0);
-    EXPECT_EQ(use_item(hero, 0).text, "Nothing happens.");
-    EXPECT_EQ(hero.inventory.stacks.size(), 1u);
+TEST_F(Levelling, UsesUpWhatHelps) {
+    const struct {
+        const char *item, *text;
+        bool goes;
+        void (*prepare)(Player&) = [](Player&) {};
+    } cases[] = {
+        {"Potion", "mira heals 30 HP!", true, [](Player& one) { one.hp = 20; }},
+        {"Potion", "mira heals 0 HP!", false},
+        {"Elixir", "mira restores 0 MP!", false},
+        {"Antidote", "mira has no debuffs to cure.", false},
+        {"Antidote", "mira is cured of Poison!", true, [](Player& one) { one.statuses.set("poison", 2); }},
+        {"Phoenix Down", "mira is not KO'd.", false},
+        {"Skill Respec Tome", "mira's skill tree was reset. 1 SP available.", false},
+        {"Iron Ore", "Nothing happens.", false},
+    };
+    for (const auto& c : cases) {
+        hero.inventory.stacks = {{*find_item(c.item), 1}};
+        c.prepare(hero);
+        EXPECT_EQ(use_item(hero, 0).text, c.text);
+        EXPECT_EQ(hero.inventory.stacks.empty(), c.goes) << c.item << ": " << c.text;
+    }
     EXPECT_EQ(use_item(hero, 1).text, "mira tried to use an invalid item.");
 }
 

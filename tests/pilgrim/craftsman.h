@@ -15,11 +15,11 @@ public:
     // Wood and ore from the town, to charcoal, to ingots. He buys the tools that he lacks.
     asio::awaitable<void> work_a_day();
 
-private:
     // Until he has so many, or has tried for long enough.
     asio::awaitable<void> gather(std::string_view skill, std::string_view item, std::int64_t number);
     asio::awaitable<void> craft(std::string_view skill, std::string_view item, int number);
 
+private:
     Body& body_;
     const Atlas& atlas_;
     Traveller& traveller_;

@@ -26,6 +26,7 @@ Newcomer::Newcomer(Body& body, const Atlas& atlas, Diary& diary, Fencer& fencer)
       belongings_(body),
       quests_(body, traveller_),
       shopper_(body, traveller_, belongings_),
+      craftsman_(body, atlas, traveller_, belongings_, shopper_),
       began_(body.now()) {
     quests_.on_done = [this](const Quest& quest) {
         diary_.quest_done(quest);
@@ -58,15 +59,37 @@ asio::awaitable<void> Newcomer::go_on_until(int done) {
     }
 }
 
+// He buys, digs and makes nothing but what he has heard of.
+asio::awaitable<void> Newcomer::learn_a_trade() {
+    diary_.note("asks how one earns one's bread");
+    co_await ask_around(
+        [this] { return !heard_of("copper", "quarry").empty() && !heard_of("ingot", "anvil").empty(); });
+    for (const auto& [word, ware] :
+         {std::pair{"pickaxe", "Beginner Pickaxe"}, {"hammer", "Smithing Hammer"}, {"charcoal", "Charcoal"}}) {
+        if (heard_of(word, "corl").empty()) throw Stuck(fmt::format("nobody has told him who sells a {}", word));
+        shopper_.keeps.insert(ware);
+        co_await shopper_.stock_up(ware, 1, 0);
+    }
+    diary_.note("has his tools");
+    co_await craftsman_.gather("Mining", "Copper Ore", 3);
+    times_.has_ore = since_beginning();
+    co_await craftsman_.craft("Smithing", "Copper Ingot", 1);
+    times_.has_an_ingot = since_beginning();
+    const std::int64_t before = body_.me().gold;
+    co_await shopper_.sell_loot();
+    if (body_.me().gold <= before) throw Stuck("nobody pays for his ingot");
+    times_.has_sold_it = since_beginning();
+}
+
 // ---- In town --------------------------------------------------------------------------------------------------------
 
 // Whoever is nearest comes first. Those with a trade have no time to talk.
-asio::awaitable<void> Newcomer::ask_around() {
+asio::awaitable<void> Newcomer::ask_around(const std::function<bool()>& is_enough) {
     std::vector<std::string> left;
     for (const Townsman& one : body_.world().people().all()) {
         if (one.place.map == TOWN && one.role.empty() && one.stationary) left.push_back(one.name);
     }
-    while (!left.empty()) {
+    while (!left.empty() && !(is_enough && is_enough())) {
         const auto distance = [this](const std::string& name) {
             const std::vector<Townsman>& people = body_.world().people().all();
             const Tile there = std::ranges::find(people, name, &Townsman::name)->place.tile, here = body_.place().tile;
@@ -84,7 +107,7 @@ asio::awaitable<void> Newcomer::ask_around() {
         co_await body_.wait(2s); // she reads it
         co_await body_.press(Key::enter);
         // Who gives work is worth a visit at once.
-        if (times_.has_a_quest == 0ms && !heard_of("reke", "work").empty()) co_await visit_giver();
+        if (!is_enough && times_.has_a_quest == 0ms && !heard_of("reke", "work").empty()) co_await visit_giver();
     }
 }
 

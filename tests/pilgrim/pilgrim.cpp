@@ -4,6 +4,7 @@
 //   build/tests/pilgrim --class Mage --seed 3       prints the diary and the figures of one pilgrimage. The same
 //                                                   seed brings the same one
 //     --sister Mage         is a newcomer's first hour: she goes only where people say, and does three quests
+//     --brother Warrior     is another's: he does what people say until he has sold something that he has made
 //     --party N             so many of them together, each of another class
 //     --plain yes           in fights he attacks, boosts and drinks, and nothing else
 //     --until story_c       ends with that quest
@@ -17,6 +18,7 @@
 #include <boost/asio/co_spawn.hpp>
 #include <cstdlib>
 #include <list>
+#include <span>
 
 #include "app/client_context.h"
 #include "base/text.h"
@@ -34,7 +36,7 @@ struct Plan {
     std::string jobclass = "Warrior", until = "story_o", pictures, told;
     std::uint64_t seed = 1;
     int party = 1, hours = 30;
-    bool is_plain = false, sister = false;
+    bool is_plain = false, sister = false, brother = false;
 };
 
 Plan read_plan(int count, char** words) {
@@ -43,6 +45,7 @@ Plan read_plan(int count, char** words) {
         const std::string_view key = words[i], value = words[i + 1];
         if (key == "--class") plan.jobclass = value;
         if (key == "--sister") plan.jobclass = value, plan.sister = true;
+        if (key == "--brother") plan.jobclass = value, plan.brother = true;
         if (key == "--until") plan.until = value;
         if (key == "--pictures") plan.pictures = value;
         if (key == "--tell") plan.told = value;
@@ -70,17 +73,24 @@ struct Pilgrim {
 };
 
 // What is asked of a newcomer's first quarter of an hour.
-bool is_in_time(const Newcomer::Times& times) {
-    const struct {
-        std::string_view what;
-        std::chrono::milliseconds took, most;
-    } STEPS[] = {{"has a quest", times.has_a_quest, 2min},
-                 {"meets whom it asks for", times.meets_its_monster, 8min},
-                 {"is paid for it", times.is_paid, 15min}};
+struct Step {
+    std::string_view what;
+    std::chrono::milliseconds Newcomer::Times::*took;
+    std::chrono::milliseconds most;
+};
+constexpr Step FIRST_QUEST[] = {{"She has a quest", &Newcomer::Times::has_a_quest, 2min},
+                                {"She meets whom it asks for", &Newcomer::Times::meets_its_monster, 8min},
+                                {"She is paid for it", &Newcomer::Times::is_paid, 15min}};
+constexpr Step FIRST_TRADE[] = {{"He has his ore", &Newcomer::Times::has_ore, 10min},
+                                {"He has made an ingot", &Newcomer::Times::has_an_ingot, 12min},
+                                {"He has sold it", &Newcomer::Times::has_sold_it, 15min}};
+
+bool is_in_time(const Newcomer::Times& times, std::span<const Step> steps) {
     bool in_time = true;
-    for (const auto& step : STEPS) {
-        fmt::print("She {} after {:%M:%S}.\n", step.what, std::chrono::floor<std::chrono::seconds>(step.took));
-        in_time &= step.took > 0ms && step.took <= step.most;
+    for (const Step& step : steps) {
+        const std::chrono::milliseconds took = times.*step.took;
+        fmt::print("{} after {:%M:%S}.\n", step.what, std::chrono::floor<std::chrono::seconds>(took));
+        in_time &= took > 0ms && took <= step.most;
     }
     return in_time;
 }
@@ -130,10 +140,10 @@ int play(const Plan& plan) {
         failure = error;
         arrived = !error;
     };
-    std::optional<Newcomer> sister;
-    if (plan.sister) {
-        sister.emplace(leader.body, *atlas, leader.diary, leader.fencer);
-        asio::co_spawn(io, sister->go_on_until(3), arrives);
+    std::optional<Newcomer> newcomer;
+    if (plan.sister || plan.brother) {
+        newcomer.emplace(leader.body, *atlas, leader.diary, leader.fencer);
+        asio::co_spawn(io, plan.brother ? newcomer->learn_a_trade() : newcomer->go_on_until(3), arrives);
     } else {
         asio::co_spawn(io, leader.journey.go_on_until(plan.until), arrives);
     }
@@ -165,7 +175,8 @@ int play(const Plan& plan) {
     } catch (const std::exception& error) {
         fmt::print("{}\n", error.what());
     }
-    const bool in_time = !sister || is_in_time(sister->times());
+    const bool in_time =
+        !newcomer || is_in_time(newcomer->times(), plan.brother ? std::span(FIRST_TRADE) : std::span(FIRST_QUEST));
     if (arrived) return complaints.empty() && in_time ? 0 : 1;
     for (Pilgrim& pilgrim : pilgrims) {
         const Place place = pilgrim.body.place();

@@ -57,6 +57,7 @@ protected:
     Playground ground;
     Guest& ann = ground.join(Playground::MASTER, [](Player& her) {
         her.gold = STOCK;
+        her.hp = 30; // a potion helps her
         her.inventory = {};
         her.inventory.add(*find_item("Potion"), STOCK);
     });

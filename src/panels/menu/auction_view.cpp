@@ -202,9 +202,19 @@ std::vector<AuctionView::Note> AuctionView::notes_above_sliders() const {
 
 std::vector<AuctionView::Note> AuctionView::notes_below_sliders() const {
     constexpr Rgb HINT{200, 200, 200};
-    return {{play_.net.panels().market.message, {255, 200, 120}, LINE},
-            {draft_ ? "Up/Down: choose a slider   Left/Right: move it" : "Up/Down: select   Left/Right: what to do",
-             HINT, LINE + GAP}};
+    const Note message{play_.net.panels().market.message, {255, 200, 120}, LINE};
+    if (!draft_) {
+        const bool leads = !listings().empty() &&
+                           listings()[std::size_t(cursor_.list().chosen())].current_bidder == play_.player().name;
+        return {message,
+                {leads ? "You lead the bidding: unless somebody bids more, it is yours when its time is up." : "", HINT,
+                 LINE},
+                {"Up/Down: select   Left/Right: what to do", HINT, LINE + GAP}};
+    }
+    return {
+        message,
+        {"Backspace cancels this. Once posted it stays up for 10 minutes, and comes back if nobody bids.", HINT, LINE},
+        {"Up/Down: choose a slider   Left/Right: move it", HINT, LINE + GAP}};
 }
 
 // A draft's own lines are cut and not broken, or its sliders would move under the pointer that changes their numbers.

@@ -2,8 +2,11 @@
 
 #include <fmt/format.h>
 
+#include "characters/work.h"
 #include "panels/menu/rows.h"
 #include "play/play.h"
+#include "play/sources.h"
+#include "world/world.h"
 
 namespace qm {
 
@@ -22,6 +25,15 @@ void ProfessionsView::draw(Canvas& canvas, const Rect& room, const Pointer&) {
         canvas.fill(bar, {40, 40, 40});
         canvas.fill({bar.x, bar.y, static_cast<int>(bar.w * done), bar.h}, {100, 200, 255});
         canvas.frame(bar, WHITE);
+        // Whoever hasn't begun reads how to.
+        const Practice& practice = *practice_of(skill);
+        if (const std::string no_tool = tool_refusal(play_.player(), practice); !no_tool.empty()) {
+            constexpr int BESIDE_LEVEL = 300;
+            const Font& small = play_.type.menu_small;
+            const std::string how = no_tool + seller_of_tool(practice, play_.world.people().all());
+            menu::write(canvas, small, ellipsize(small, how, room.w - BESIDE_LEVEL), {room.x + BESIDE_LEVEL, y},
+                        menu::MUTED);
+        }
         menu::write(canvas, play_.type.small, fmt::format("{} xp to next", std::max<std::int64_t>(0, span - into)),
                     {bar.right() + 10, bar.y - 2}, menu::NOTE);
         y = bar.bottom() + 14;

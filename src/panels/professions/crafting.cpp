@@ -10,9 +10,11 @@
 #include "net/network_client.h"
 #include "play/marks.h"
 #include "play/play.h"
+#include "play/sources.h"
 #include "ui/list_cursor.h"
 #include "ui/panel_parts.h"
 #include "ui/presses.h"
+#include "world/world.h"
 
 namespace qm {
 namespace {
@@ -55,10 +57,12 @@ void CraftingMenu::open(std::string_view skill) {
     left_at_[list_.skill()] = list_.chosen();
     list_ = RecipeList(skill);
     open_ = !list_.rows().empty();
+    if (!open_) return;
     written_for_ = 0;
     judge();
-    const auto left = left_at_.find(skill);
-    left == left_at_.end() ? list_.choose_craftable() : list_.jump(left->second - list_.chosen());
+    if (const auto left = left_at_.find(skill); left != left_at_.end()) list_.jump(left->second - list_.chosen());
+    if (list_.rows()[std::size_t(list_.chosen())].verdict != Verdict::craftable) list_.choose_craftable();
+    tell_what_is_missing();
 }
 
 void CraftingMenu::judge() {
@@ -66,9 +70,22 @@ void CraftingMenu::judge() {
     if (list_.judge(play_.player())) written_for_ = 0;
 }
 
+void CraftingMenu::tell_what_is_missing() {
+    std::vector<std::string> parts;
+    for (const Ingredient& needed : list_.rows()[std::size_t(list_.chosen())].recipe->ingredients) {
+        const std::int64_t gap = shortfall(judged_.stacks, needed);
+        if (gap == 0) continue;
+        parts.push_back(fmt::format("{}x {} ({})", gap, needed.names.front(),
+                                    source_of(needed.names.front(), play_.player(), play_.world.people().all())));
+    }
+    missing_ = parts.empty() ? "" : "Missing: " + join(parts, ", ");
+}
+
 // An auction or the staff may fill his bag meanwhile.
 void CraftingMenu::update(Tick) {
-    if (open_ && judged_ != play_.player().inventory) judge();
+    if (!open_ || judged_ == play_.player().inventory) return;
+    judge();
+    tell_what_is_missing();
 }
 
 void CraftingMenu::back() {
@@ -90,7 +107,10 @@ bool CraftingMenu::handle(const Event& event, const Pointer&) {
     } else {
         return false;
     }
-    if (list_.chosen() != before) play_.sound("menu_move");
+    if (list_.chosen() != before) {
+        tell_what_is_missing();
+        play_.sound("menu_move");
+    }
     return true;
 }
 
@@ -189,6 +209,9 @@ void CraftingMenu::draw_hint(Canvas& canvas, const Rect& panel) const {
     const std::vector<std::string> lines = in_two_lines(font, std::string(HINT), panel.w - 24);
     const int step = font.line_step() + 2;
     Point at{panel.x + 12, panel.bottom() - 10 - int(lines.size()) * step};
+    if (lines.size() == 1) {
+        canvas.text(font, ellipsize(font, missing_, panel.w - 24), at - Point{0, step}, {255, 235, 180});
+    }
     for (const std::string& line : lines) {
         canvas.text(font, line, at, {210, 220, 245});
         at.y += step;

@@ -34,6 +34,7 @@ private:
     };
 
     void judge();
+    void tell_what_is_missing();
     void choose();
     void lay_out(int width);
     int scroll_offset(int room) const;
@@ -45,6 +46,7 @@ private:
     RecipeList list_;
     std::map<std::string, int, std::less<>> left_at_; // the row of each profession, where its list opens again
     Inventory judged_;                                // the bag, as it was when the rows got their verdicts
+    std::string missing_;                             // for the chosen recipe, and where it comes from
     std::vector<Written> written_;
     int written_for_ = 0; // the width; 0: the rows have to be written anew
 };

@@ -9,6 +9,7 @@
 #include "characters/work.h"
 #include "play/actions.h"
 #include "play/play.h"
+#include "play/sources.h"
 #include "world/draw/node_art.h"
 #include "world/sky/sky.h"
 
@@ -65,8 +66,19 @@ void Gatherer::use(const FacedNode& faced) {
         begin(faced, practice, std::move(yield));
 }
 
+void Gatherer::use_nothing() {
+    const World& world = play_.world;
+    const Tile faced = next_tile(tile_of(play_.player()), play_.player().direction);
+    const bool is_on_map = faced.x >= 0 && faced.y >= 0 && faced.x < world.map().document().width() &&
+                           faced.y < world.map().document().height();
+    if (!is_on_map || !world.ground().blocked(faced)) return;
+    play_.show_party_message("Nothing to use here. What you can work at shows its name when you are near.");
+}
+
 std::string Gatherer::refusal(const Practice& practice) const {
-    if (std::string no_tool = tool_refusal(play_.player(), practice); !no_tool.empty()) return no_tool;
+    if (const std::string no_tool = tool_refusal(play_.player(), practice); !no_tool.empty()) {
+        return no_tool + seller_of_tool(practice, play_.world.people().all());
+    }
     if (practice.master.label.empty() || has_master_nearby(play_.world, play_.player(), practice)) return {};
     return fmt::format("You need a {} nearby to work on {}.", practice.master.label, lower(practice.name));
 }
@@ -136,6 +148,7 @@ void Gatherer::resolve(Try& attempt, Tick now) {
     std::string outcome;
     play_.net.change_character([&](Player& me) { outcome = gather(me, yield, succeeded); });
     play_.world.overheads().add_profession_popup({play_.player().id, outcome, succeeded, now});
+    play_.show_party_message(outcome); // the popup is for whoever looks on, and gone too soon to be read
     strike_sparks(attempt, succeeded ? 2 : 1, now);
     if (succeeded) return log_line("[PROF][WIN] {} item={} diff={}", outcome, yield.item, yield.difficulty);
     log_line("[PROF][FAIL] {} diff={} lvl={} fail_xp={}", yield.skill, yield.difficulty, attempt.level,

@@ -21,6 +21,9 @@ public:
 
     // Begins to gather, or opens the recipes of a station, or says why not.
     void use(const FacedNode& faced);
+    // He has tried to use whatever stands before him, and it is neither a node nor anything else. When it is a tree,
+    // water or a wall he is told how to know a node.
+    void use_nothing();
 
     Grip grip() const override { return tries_.empty() ? Grip::closed : Grip::halts; }
     void update(Tick now) override;

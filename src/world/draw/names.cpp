@@ -2,7 +2,11 @@
 
 #include "base/text.h"
 #include "figures/nameplate.h"
+#include "rules/gathering.h"
 #include "world/draw/actors.h"
+#include "world/node_states.h"
+#include "world/overheads.h"
+#include "world/sky/sky.h"
 
 namespace qm {
 namespace {
@@ -18,6 +22,27 @@ struct Name {
     Point anchor;
     bool gives_quests = false;
 };
+
+// Half of the trees and rocks are only there to be looked at. Those that give something, and the places where something
+// can be made, are named as soon as the local player comes near.
+template <class Add>
+void name_nodes(const FrameContext& frame, Tile player, const Add& add) {
+    constexpr std::int64_t NEAR = 3; // tiles, each way
+    const Scene& scene = frame.scene;
+    // They would lie under what has come of his work.
+    if (std::ranges::count(scene.overheads.popups(), scene.local_id, &Overheads::Popup::player_id) > 0) return;
+    for (const auto& [x, y, cell] : frame.document().interactive()) {
+        const NodeCell* node = cell.node();
+        if (!node || std::max(std::abs(x - player.x), std::abs(y - player.y)) > NEAR) continue;
+        const Practice* practice = practice_of(node->skill);
+        if (!practice || !scene.nodes.looks_ready({scene.map.id(), {x, y}}, *node, scene.sky.season(), scene.now())) {
+            continue;
+        }
+        const std::string name = practice->gathers() ? yield_of(*node, *practice).item : std::string(practice->name);
+        // A node is one tile high, and people are two.
+        add({.name = name, .colour = {255, 226, 150}}, Tile{x, y}, PointF{0, float(frame.document().tile_size())});
+    }
+}
 
 // Of those in one row the first keeps his place, so the order must not change while somebody walks by.
 std::vector<Name> names_in(const FrameContext& frame) {
@@ -44,6 +69,9 @@ std::vector<Name> names_in(const FrameContext& frame) {
     for (const auto& [id, figure] : frame.scene.crowd.figures()) {
         if (id != frame.scene.local_id) add_player(figure, false);
     }
+    if (const PlayerFigure* own = frame.scene.crowd.find(frame.scene.local_id)) {
+        name_nodes(frame, tile_of(*own->player), add);
+    }
     return names;
 }
 
@@ -51,8 +79,9 @@ std::vector<Name> names_in(const FrameContext& frame) {
 
 void draw_names(const FrameContext& frame) {
     const std::vector<Name> names = names_in(frame);
+    constexpr int GAP = 3; // else two neighbours would read as one
     std::vector<Rect> areas;
-    for (const Name& name : names) areas.push_back(name.plate.area(name.anchor));
+    for (const Name& name : names) areas.push_back(name.plate.area(name.anchor).inset(-GAP, 0));
     const std::vector<int> raised = keep_apart(areas);
     for (std::size_t i = 0; i < names.size(); ++i) {
         names[i].plate.draw(frame.canvas, names[i].anchor - Point{0, raised[i]});

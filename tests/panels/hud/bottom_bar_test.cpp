@@ -51,7 +51,8 @@ TEST(BottomBar, AClickOnAPotionHealsAndCountsDown) {
     EXPECT_TRUE(ann.shows("Quick consumable 2 is empty."));
     ann.key_down(Key('1'));
     ann.frame();
-    EXPECT_EQ(ann.me().inventory.stacks.size(), 3u);
+    EXPECT_TRUE(ann.shows("Ann heals 0 HP!"));
+    EXPECT_EQ(ann.me().inventory.stacks.at(3).quantity, 1) << "nobody drinks for nothing";
     ann.click(FIRST_SPELL);
     EXPECT_TRUE(ann.shows("Quick cast 1 is empty."));
 }

@@ -93,7 +93,7 @@ TEST(AuctionView, AnnListsThreePotionsAndBobBidsAndBuysThemOut) {
     ground.pass(6s);                                     // who only looks hears of it a little later
     EXPECT_TRUE(ann.shows("BID:111  BUY:300  TOP:Bob")); // the house raises it by a tenth
     bob.press(Key('b'));
-    EXPECT_TRUE(bob.shows("Error: you are already the highest bidder"));
+    EXPECT_TRUE(bob.shows("Error: you are already the highest bidder") && bob.shows("You lead the bidding"));
     EXPECT_EQ(bob.sent("auction_bid").back().at("amount"), 112);
     // The highest bidder has to be outbid before he can buy.
     trader(ground, "Cid", 0)

@@ -57,6 +57,7 @@ TEST(ProfessionsView, ShowsWhatIsLeftOfEachLevel) {
     Guest& ann = ground.join("Ann", [](Player& her) { her.professions["Fishing"] = {5, xp_to_next(5) - 17}; });
     ann.open_menu("PROFESSIONS");
     EXPECT_TRUE(ann.shows("Mining: Lv 1 (0 xp)"));
+    EXPECT_TRUE(ann.shows("Smithing requires a smithing hammer. Corl the blacksmith sells one."));
     EXPECT_NEAR(ann.place_of("17 xp to next").value().y, ann.place_of("Fishing: Lv 5").value().bottom(), 4);
     test::expect_tidy(ann, "PROFESSIONS", 580);
     ann.photograph("professions");

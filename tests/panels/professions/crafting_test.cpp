@@ -77,6 +77,7 @@ TEST(CraftingMenu, RefusesUntilTheMaterialsHaveCome) {
     ann.point(ann.place_of("Copper Ingot").value().centre());
     ann.press(Key::enter);
     EXPECT_TRUE(ann.shows("Missing materials for that recipe.") && ann.shows("- 1x Charcoal missing"));
+    EXPECT_TRUE(ann.shows("Missing: 1x Charcoal (Corl or Crafting)"));
     ann.press(Key('x'));
     EXPECT_FALSE(ann.shows("LOGOUT"));
     EXPECT_THAT(ann.sent("player_update"), IsEmpty());

@@ -46,7 +46,7 @@ TEST(Gatherer, OthersSeeHerMineAndTheOreOutlastsALogin) {
     EXPECT_EQ(count_of(ann, "Copper Ore"), 0);
 
     ground.pass(500ms);
-    EXPECT_TRUE(ann.shows("Mining +18 XP (lvl 1)"));
+    EXPECT_TRUE(ann.shows("Copper Ore x1  Mining +18 XP (lvl 1)"));
     EXPECT_THAT(bob.play().world.traces().bursts().at(0).sparks, SizeIs(3));
     EXPECT_FALSE(looks_ready(ann, rock) || work_of(ann, "Ann") || work_of(bob, "Ann"));
     EXPECT_LT(ann.grip(), Grip::halts);
@@ -99,7 +99,7 @@ TEST(Gatherer, ARefusalSaysWhyAndChangesNothing) {
         const char* says;
     } cases[] = {
         {{{"skill", "Fishing"}}, "Fishing is unavailable during winter."},
-        {{{"skill", "Mining"}}, "Mining requires a pickaxe."},
+        {{{"skill", "Mining"}}, "Mining requires a pickaxe. Corl the blacksmith sells one."},
         {{{"skill", "Woodcutting"}, {"item", "Oak Log"}}, "Woodcutting requires level 5+."},
         {{{"skill", "Smithing"}}, "You need a blacksmith nearby to work on smithing."},
         {{{"skill", "Cooking"}}, "Cooking requires a cooking pot."},
@@ -117,6 +117,16 @@ TEST(Gatherer, ARefusalSaysWhyAndChangesNothing) {
         EXPECT_LT(ann.grip(), Grip::halts);
         EXPECT_THAT(ann.sent("player_update"), IsEmpty());
         EXPECT_THAT(ann.sent("prof_cooldown"), IsEmpty());
+    }
+}
+
+TEST(Gatherer, ATreeThatGivesNothingSaysHowToKnowOneThatDoes) {
+    Playground ground;
+    Guest& ann = ground.join("Ann");
+    for (const auto& [facing, is_tree] : {std::pair{Direction::right, false}, {Direction::up, true}}) {
+        ann.go_to(TOWN, GREEN, facing);
+        ann.press(Key('e'));
+        EXPECT_EQ(ann.shows("What you can work at shows its name when you are near."), is_tree);
     }
 }
 
