@@ -34,9 +34,13 @@ std::string each_of(const Recap::Split& split) {
 }
 
 Lines sums_of(const Recap& recap) {
-    return {{fmt::format("EXP: {}   {}", recap.exp.total, each_of(recap.exp))},
-            {fmt::format("GIL: {}  {}", recap.gold.total, each_of(recap.gold))},
-            {fmt::format("PARTY SIZE: {}   (Alive used for split: {})", recap.shares.size(), recap.standing), GREY}};
+    Lines lines{{fmt::format("EXP: {}   {}", recap.exp.total, each_of(recap.exp))},
+                {fmt::format("GIL: {}  {}", recap.gold.total, each_of(recap.gold))}};
+    const std::size_t members = recap.shares.size();
+    if (members > 1) {
+        lines.push_back({fmt::format("PARTY SIZE: {}   (Alive used for split: {})", members, recap.standing), GREY});
+    }
+    return lines;
 }
 
 Lines shares_of(const Recap& recap) {

@@ -1,5 +1,7 @@
 #include "panels/hud/advice.h"
 
+#include <fmt/format.h>
+
 #include "characters/skill_points.h"
 #include "play/play.h"
 #include "world/world.h"
@@ -17,9 +19,16 @@ bool leaves_unprepared(const Play& play) {
            get_skill_points_available(me) > 0;
 }
 
+std::string news_of_level(const Player& me) {
+    return fmt::format("You have reached level {}! Skill points to spend, under Menu > Skills: {}.", me.level,
+                       get_skill_points_available(me));
+}
+
 } // namespace
 
 void Advice::update(Tick) {
+    const std::int64_t level = play_.player().level;
+    if (level > std::exchange(level_, level)) play_.show_party_message(news_of_level(play_.player()));
     if (play_.layout.modal) return;
     if (!has_told_of_doors_ && play_.player().level < KNOWS_DOORS_FROM && play_.world.faces_closed_door()) {
         has_told_of_doors_ = true;
