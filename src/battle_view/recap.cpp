@@ -107,8 +107,7 @@ void draw_recap(const Frame& frame) {
                      std::min(std::max(186, height), std::max(170, int(screen.h * 0.6)))};
 
     Canvas& canvas = frame.canvas;
-    draw_glass_panel(canvas, panel, {.header = HEADER_H, .shadow = false});
-    canvas.fill({panel.x + 6, panel.y + HEADER_H, panel.w - 11, 1}, WHITE);
+    draw_glass_panel(canvas, panel, {.header = HEADER_H, .shadow = false, .line = true});
     canvas.outlined_text(frame.font, TITLE, {panel.centre().x, panel.y + 10}, YELLOW, Align::centre);
     Column column{frame, panel, row, panel.y + HEADER_H + GAP_BELOW_HEADER};
     column.write(sums, MARGIN);

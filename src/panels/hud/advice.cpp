@@ -2,6 +2,7 @@
 
 #include <fmt/format.h>
 
+#include "base/text.h"
 #include "characters/skill_points.h"
 #include "play/play.h"
 #include "world/world.h"
@@ -11,16 +12,20 @@ namespace {
 
 constexpr std::int64_t KNOWS_DOORS_FROM = 4; // level
 
-// Whether the player goes where the monsters are, and has nothing but his fists.
-bool leaves_unprepared(const Play& play) {
+// What somebody lacks who goes where the monsters are for the first time. Empty when he is ready for them.
+std::string lacking(const Play& play) {
     const Player& me = play.player();
-    if (me.level > 1 || !me.magic.empty() || !me.skills.empty()) return false;
-    return play.world.map().id() != STARTING_TOWN && !play.world.map().nature().always_day &&
-           get_skill_points_available(me) > 0;
+    const MapState& map = play.world.map();
+    if (me.level > 1 || map.id() == STARTING_TOWN || map.nature().always_day) return {};
+    std::vector<std::string> needs;
+    if (me.magic.empty() && me.skills.empty() && get_skill_points_available(me) > 0)
+        needs.push_back("You have learned nothing yet! Menu > Skills: your first skill point waits there.");
+    if (!me.gear[GearSlot::weapon]) needs.push_back("You have no weapon yet! Brod in town sells them.");
+    return join(needs, " ");
 }
 
 std::string news_of_level(const Player& me) {
-    return fmt::format("You have reached level {}! Skill points to spend, under Menu > Skills: {}.", me.level,
+    return fmt::format("Level {}! Skill points to spend under Menu > Skills: {}.", me.level,
                        get_skill_points_available(me));
 }
 
@@ -35,9 +40,10 @@ void Advice::update(Tick) {
         play_.show_party_message(play_.mobile ? "This door is closed. What speaks to people also opens doors."
                                               : "This door is closed. Press Space to open it.");
     }
-    if (!has_told_of_skills_ && leaves_unprepared(play_)) {
-        has_told_of_skills_ = true;
-        play_.show_party_message("You have learned nothing yet! Menu > Skills: your first skill point waits there.");
+    if (has_told_of_needs_) return;
+    if (std::string needs = lacking(play_); !needs.empty()) {
+        has_told_of_needs_ = true;
+        play_.show_party_message(std::move(needs));
     }
 }
 

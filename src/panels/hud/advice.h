@@ -18,7 +18,7 @@ public:
 
 private:
     std::int64_t level_; // that he knows of
-    bool has_told_of_doors_ = false, has_told_of_skills_ = false;
+    bool has_told_of_doors_ = false, has_told_of_needs_ = false;
 };
 
 } // namespace qm

@@ -66,8 +66,7 @@ void QuestTracker::draw(Canvas& canvas, const Pointer& pointer) {
     const int width = bound(screen_.w - 2 * EDGE, 220, 360);
     Rect panel{std::max(EDGE, screen_.w - width - EDGE), TOP, width, HEADER + 2 * MARGIN};
     for (const Block& block : blocks_) panel.h += block.height();
-    draw_glass_panel(canvas, panel, {.header = HEADER});
-    canvas.fill({panel.x + 6, panel.y + HEADER, panel.w - 12, 1}, WHITE);
+    draw_glass_panel(canvas, panel, {.header = HEADER, .line = true});
     canvas.outlined_text(font, "Quests", panel.at() + Point{MARGIN, 7}, {255, 235, 180});
     if (left_out_ > 0) {
         canvas.outlined_text(font, fmt::format("+{} more (open Quest Menu)", left_out_),

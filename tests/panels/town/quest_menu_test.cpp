@@ -156,7 +156,7 @@ TEST_F(QuestMenuTest, SheTakesAQuestCountsAlongAndIsPaidOnce) {
     EXPECT_EQ(ann.me().gold, gold + 20);
     EXPECT_EQ(ann.record().at("gold"), gold + 20);
     EXPECT_EQ(ann.play().world.overheads().level_ups().size(), 1U);
-    EXPECT_TRUE(ann.shows("You have reached level 2!"));
+    EXPECT_TRUE(ann.shows("Level 2!"));
     EXPECT_FALSE(ann.shows("Kill Slime"));
 }
 
