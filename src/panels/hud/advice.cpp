@@ -31,9 +31,19 @@ std::string news_of_level(const Player& me) {
 
 } // namespace
 
-void Advice::update(Tick) {
+// When the next fight begins at once, nobody has read the news, and they come again after it.
+void Advice::tell_of_level(Tick now) {
+    constexpr auto READ = 3s, LONGEST_FRAME = 1s;
+    const Tick before = std::exchange(updated_, now);
+    const bool was_covered = now - before > LONGEST_FRAME && before - told_level_ < READ;
     const std::int64_t level = play_.player().level;
-    if (level > std::exchange(level_, level)) play_.show_party_message(news_of_level(play_.player()));
+    if (level <= std::exchange(level_, level) && !was_covered) return;
+    told_level_ = now;
+    play_.show_party_message(news_of_level(play_.player()));
+}
+
+void Advice::update(Tick now) {
+    tell_of_level(now);
     if (play_.layout.modal) return;
     if (!has_told_of_doors_ && play_.player().level < KNOWS_DOORS_FROM && play_.world.faces_closed_door()) {
         has_told_of_doors_ = true;

@@ -17,7 +17,10 @@ public:
     void update(Tick now) override;
 
 private:
+    void tell_of_level(Tick now);
+
     std::int64_t level_; // that he knows of
+    Tick updated_{}, told_level_{};
     bool has_told_of_doors_ = false, has_told_of_needs_ = false;
 };
 

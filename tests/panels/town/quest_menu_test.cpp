@@ -157,6 +157,8 @@ TEST_F(QuestMenuTest, SheTakesAQuestCountsAlongAndIsPaidOnce) {
     EXPECT_EQ(ann.record().at("gold"), gold + 20);
     EXPECT_EQ(ann.play().world.overheads().level_ups().size(), 1U);
     EXPECT_TRUE(ann.shows("Level 2!"));
+    beat_a_slime();
+    EXPECT_TRUE(ann.shows("Level 2!"));
     EXPECT_FALSE(ann.shows("Kill Slime"));
 }
 
