@@ -35,7 +35,7 @@ std::string news_of_level(const Player& me) {
 void Advice::tell_of_level(Tick now) {
     constexpr auto READ = 3s, LONGEST_FRAME = 1s;
     const Tick before = std::exchange(updated_, now);
-    const bool was_covered = now - before > LONGEST_FRAME && before - told_level_ < READ;
+    const bool was_covered = told_level_ && now - before > LONGEST_FRAME && before - *told_level_ < READ;
     const std::int64_t level = play_.player().level;
     if (level <= std::exchange(level_, level) && !was_covered) return;
     told_level_ = now;

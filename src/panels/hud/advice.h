@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <optional>
 
 #include "play/panel.h"
 #include "play/play.h"
@@ -20,7 +21,8 @@ private:
     void tell_of_level(Tick now);
 
     std::int64_t level_; // that he knows of
-    Tick updated_{}, told_level_{};
+    Tick updated_;
+    std::optional<Tick> told_level_;
     bool has_told_of_doors_ = false, has_told_of_needs_ = false;
 };
 

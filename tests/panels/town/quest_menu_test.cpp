@@ -122,6 +122,7 @@ protected:
 
 TEST_F(QuestMenuTest, SheTakesAQuestCountsAlongAndIsPaidOnce) {
     constexpr Rgb ORANGE{255, 165, 0}, YELLOW{255, 255, 0};
+    EXPECT_FALSE(ann.shows("Level 1!"));
     ann.talk_to("Reke");
     ann.click("Active");
     EXPECT_TRUE(ann.shows("Quests - Reke") && ann.shows("No active quests.") && ann.shows("[Esc] Close"));
