@@ -46,9 +46,9 @@ void check_one(const World& world, std::string_view name, const qm::json::object
 } // namespace
 
 void check_monsters(const World& world, Report& report) {
-    std::map<std::string, std::string, std::less<>> homes; // by monster
+    std::map<std::string, std::set<std::string, std::less<>>, std::less<>> homes; // by monster
     for (const auto& [id, map] : world.maps())
-        for (const auto& [x, y, boss] : map.document.bosses()) homes[boss] = id;
+        for (const auto& [x, y, boss] : map.document.bosses()) homes[boss].insert(id);
     for (const auto& [id, entry] : world.table("map_monsters.json")) {
         const Map* map = world.map(id);
         bool room = false;
@@ -57,7 +57,7 @@ void check_monsters(const World& world, Report& report) {
         if (!room) report.add("monsters shall live in ", std::string_view(id), ", where they have no ground");
         const qm::json::object* pool = entry.if_object();
         if (const qm::json::array* names = pool ? qm::find_array(*pool, "monsters") : nullptr)
-            for (const qm::json::value& name : *names) homes[qm::as_text(name).value_or("")] = std::string_view(id);
+            for (const qm::json::value& name : *names) homes[qm::as_text(name).value_or("")].emplace(std::string_view(id));
     }
 
     const std::string* skills = world.data().find("skills.txt");
@@ -67,8 +67,12 @@ void check_monsters(const World& world, Report& report) {
         for (const qm::KillGoal& goal : quest.goals)
             if (!homes.contains(goal.monster) || !monsters.contains(goal.monster))
                 report.add("a quest asks for ", goal.monster, ", which lives nowhere");
-    for (const auto& [name, map] : homes)
-        if (!monsters.contains(name)) report.add("monsters.json knows no ", name, ", which shall live in ", map);
+            else if (!homes.at(goal.monster).contains(qm::map_of_quest(quest.id)))
+                report.add(quest.title, " sends people to ", qm::map_of_quest(quest.id), ", where no ", goal.monster,
+                           " lives");
+    for (const auto& [name, maps] : homes)
+        if (!monsters.contains(name))
+            report.add("monsters.json knows no ", name, ", which shall live in ", *maps.begin());
     for (const auto& [name, monster] : monsters) {
         if (!homes.contains(std::string_view(name))) report.add("nobody ever meets a ", std::string_view(name));
         if (monster.is_object()) check_one(world, name, monster.get_object(), players, report);

@@ -34,9 +34,13 @@ std::string each_of(const Recap::Split& split) {
 }
 
 Lines sums_of(const Recap& recap) {
-    return {{fmt::format("EXP: {}   {}", recap.exp.total, each_of(recap.exp))},
-            {fmt::format("GIL: {}  {}", recap.gold.total, each_of(recap.gold))},
-            {fmt::format("PARTY SIZE: {}   (Alive used for split: {})", recap.shares.size(), recap.standing), GREY}};
+    Lines lines{{fmt::format("EXP: {}   {}", recap.exp.total, each_of(recap.exp))},
+                {fmt::format("GIL: {}  {}", recap.gold.total, each_of(recap.gold))}};
+    const std::size_t members = recap.shares.size();
+    if (members > 1) {
+        lines.push_back({fmt::format("PARTY SIZE: {}   (Alive used for split: {})", members, recap.standing), GREY});
+    }
+    return lines;
 }
 
 Lines shares_of(const Recap& recap) {
@@ -103,8 +107,7 @@ void draw_recap(const Frame& frame) {
                      std::min(std::max(186, height), std::max(170, int(screen.h * 0.6)))};
 
     Canvas& canvas = frame.canvas;
-    draw_glass_panel(canvas, panel, {.header = HEADER_H, .shadow = false});
-    canvas.fill({panel.x + 6, panel.y + HEADER_H, panel.w - 11, 1}, WHITE);
+    draw_glass_panel(canvas, panel, {.header = HEADER_H, .shadow = false, .line = true});
     canvas.outlined_text(frame.font, TITLE, {panel.centre().x, panel.y + 10}, YELLOW, Align::centre);
     Column column{frame, panel, row, panel.y + HEADER_H + GAP_BELOW_HEADER};
     column.write(sums, MARGIN);

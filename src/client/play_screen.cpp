@@ -172,19 +172,24 @@ struct PlayScreen::Panels {
     // What opens when a townsman is spoken to. Whose role has no row says his line.
     struct Role {
         std::string_view name;
-        void (*open)(Panels& panels, const Townsman& townsman);
+        void (*open)(Panels& panels, const SpokenLine& line);
     };
-    static void open_shop(Panels& p, const Townsman& who) { p.dialogue.close(); p.shop.open(who); }
+    static void open_shop(Panels& p, const SpokenLine& line) { p.dialogue.close(); p.shop.open(*line.speaker); }
+    // His list covers the place of a spoken line.
+    static void open_quests(Panels& p, const SpokenLine& line) {
+        p.quest_menu.open(line.name);
+        p.play.show_party_message(line.name + ": " + line.text);
+    }
     const std::vector<Role> roles{
         {"shopkeeper",  open_shop},
         {"weapon_shop", open_shop},
         {"armor_shop",  open_shop},
         {"blacksmith",  open_shop},
         {"artisan",     open_shop},
-        {"barber",      [](Panels& p, const Townsman&) { p.dialogue.close(); p.barber.open(); }},
-        {"questgiver",  [](Panels& p, const Townsman& who) { p.quest_menu.open(who.name); }},
-        {"innkeeper",   [](Panels& p, const Townsman& who) { p.dialogue.offer_a_bed(who); }},
-        {"premium_shop", [](Panels& p, const Townsman& who) { p.premium_shop.open(who.name); }},
+        {"barber",      [](Panels& p, const SpokenLine&) { p.dialogue.close(); p.barber.open(); }},
+        {"questgiver",  open_quests},
+        {"innkeeper",   [](Panels& p, const SpokenLine& line) { p.dialogue.offer_a_bed(*line.speaker); }},
+        {"premium_shop", [](Panels& p, const SpokenLine& line) { p.premium_shop.open(line.name); }},
     };
 
     void carry_out(Action action, int number) {
@@ -285,7 +290,7 @@ struct PlayScreen::Panels {
 
     void speak_to(const SpokenLine& line) {
         for (const Role& role : roles) {
-            if (role.name == line.role) return role.open(*this, *line.speaker);
+            if (role.name == line.role) return role.open(*this, line);
         }
         dialogue.say(*line.speaker, line.text);
     }

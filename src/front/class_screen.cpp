@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "base/numbers.h"
 #include "base/text.h"
 #include "front/creation_frame.h"
 #include "ui/presses.h"
@@ -26,10 +27,7 @@ ClassScreen::ClassScreen(ClientContext& context, const Wording& wording)
 
 // ---- What the player does -------------------------------------------------------------------------------------------
 
-void ClassScreen::step(int by) {
-    const int count = static_cast<int>(CLASS_CHOICES.size());
-    chosen_ = (chosen_ + by + count) % count;
-}
+void ClassScreen::step(int by) { chosen_ = floor_mod(chosen_ + by, static_cast<int>(CLASS_CHOICES.size())); }
 
 void ClassScreen::refuse() {
     if (confirming_) {

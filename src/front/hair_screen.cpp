@@ -5,6 +5,7 @@
 #include <utility>
 
 #include "app/hair_swatches.h"
+#include "base/numbers.h"
 #include "front/creation_frame.h"
 #include "ui/presses.h"
 #include "ui/widgets.h"
@@ -13,8 +14,6 @@ namespace qm {
 namespace {
 
 constexpr int GAP = 10, CARD_HEIGHT = 70, ROW = CARD_HEIGHT + GAP;
-
-int wrapped(int index, int count) { return ((index % count) + count) % count; }
 
 } // namespace
 
@@ -40,12 +39,12 @@ HairChoice HairScreen::choice() const {
 }
 
 void HairScreen::choose_style(int index) {
-    style_ = wrapped(index, static_cast<int>(styles_.size()));
+    style_ = floor_mod(index, static_cast<int>(styles_.size()));
     rows_.choose(style_ / columns());
 }
 
 void HairScreen::choose_colour(int index) {
-    colour_ = wrapped(index, static_cast<int>(HAIR_COLOURS.size()));
+    colour_ = floor_mod(index, static_cast<int>(HAIR_COLOURS.size()));
     HairChoice shown = choice();
     for (std::size_t i = 0; i < styles_.size(); ++i) {
         shown.style = styles_[i].style;

@@ -6,6 +6,7 @@
 
 #include "app/remembered_name.h"
 #include "base/log.h"
+#include "base/numbers.h"
 #include "engine/load_image.h"
 #include "ui/widgets.h"
 
@@ -82,7 +83,7 @@ std::optional<Rect> LoginForm::text_field() const {
 void LoginForm::move_choice(int by) {
     const int count = context_.settings.community_link.empty() ? 5 : 6;
     const int now = chosen_ ? static_cast<int>(*chosen_) : by > 0 ? -1 : count;
-    chosen_ = static_cast<Part>((now + by + count) % count);
+    chosen_ = static_cast<Part>(floor_mod(now + by, count));
 }
 
 void LoginForm::wish(FormWish wish) {

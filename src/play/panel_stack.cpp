@@ -10,11 +10,12 @@ namespace qm {
 using Kind = Event::Kind;
 
 PanelStack::PanelStack(std::vector<Panel*> order_of_input, std::vector<Panel*> order_of_drawing)
-    : hearing_(std::move(order_of_input)), drawing_(std::move(order_of_drawing)), all_(hearing_) {
-    for (Panel* panel : drawing_) {
-        if (std::find(all_.begin(), all_.end(), panel) == all_.end()) all_.push_back(panel);
+    : hearing_(std::move(order_of_input)), drawing_(std::move(order_of_drawing)) {
+    for (const std::vector<Panel*>& order : {hearing_, drawing_}) {
+        for (Panel* panel : order) {
+            if (std::ranges::find(all_, panel, &Member::panel) == all_.end()) all_.push_back({panel});
+        }
     }
-    known_.resize(all_.size());
 }
 
 template <class Call>
@@ -28,34 +29,33 @@ void PanelStack::guard(Panel& panel, std::string_view step, Call call) {
 
 // ---- Grips ----------------------------------------------------------------------------------------------------------
 
-Panel* PanelStack::strongest() const {
-    const auto found = std::max_element(all_.begin(), all_.end(),
-                                        [](const Panel* a, const Panel* b) { return a->grip() < b->grip(); });
-    return found == all_.end() ? nullptr : *found;
+const PanelStack::Member* PanelStack::strongest() const {
+    const auto found = std::ranges::max_element(all_, {}, [](const Member& one) { return one.panel->grip(); });
+    return found == all_.end() ? nullptr : &*found;
 }
 
 Grip PanelStack::strongest_grip() const {
-    const Panel* panel = strongest();
-    return panel ? panel->grip() : Grip::closed;
+    const Member* member = strongest();
+    return member ? member->panel->grip() : Grip::closed;
 }
 
 Attention PanelStack::attention() const {
     Attention most = Attention::free;
-    for (const Panel* panel : all_) {
-        if (panel->grip() != Grip::closed) most = std::max(most, panel->attention());
+    for (const Member& one : all_) {
+        if (one.panel->grip() != Grip::closed) most = std::max(most, one.panel->attention());
     }
     return most;
 }
 
 bool PanelStack::back() {
     if (strongest_grip() <= Grip::fixture) return false;
-    Panel& panel = *strongest();
+    Panel& panel = *strongest()->panel;
     guard(panel, "BACK", [&] { panel.back(); });
     return true;
 }
 
 void PanelStack::make_way() {
-    for (Panel* panel : all_) make_way(*panel);
+    for (const Member& one : all_) make_way(*one.panel);
 }
 
 void PanelStack::make_way(Panel& panel) {
@@ -65,27 +65,15 @@ void PanelStack::make_way(Panel& panel) {
 }
 
 void PanelStack::follow_panels() {
-    for (std::size_t i = 0; i < all_.size(); ++i) {
-        auto& [grip, first_moment] = known_[i];
-        const Grip before = std::exchange(grip, all_[i]->grip());
-        if (grip != before) keys_.latch();
-        if (grip > std::max(before, Grip::fixture)) first_moment.begin();
-        first_moment.turn_to(grip > Grip::fixture ? all_[i]->page() : "");
+    for (Member& one : all_) {
+        const Grip before = std::exchange(one.grip, one.panel->grip());
+        if (one.grip != before) keys_.latch();
+        if (one.grip > std::max(before, Grip::fixture)) one.first_moment.begin();
+        one.first_moment.turn_to(one.grip > Grip::fixture ? one.panel->page() : "");
     }
 }
 
-PanelStack::Known& PanelStack::known_of(const Panel& panel) {
-    return known_[std::size_t(std::ranges::find(all_, &panel) - all_.begin())];
-}
-
-bool PanelStack::has_just_opened(const Panel& panel) const {
-    const auto place = std::size_t(std::ranges::find(all_, &panel) - all_.begin());
-    return known_[place].grip > Grip::fixture && known_[place].first_moment.lasts();
-}
-
-bool PanelStack::has_just_opened() const {
-    return std::ranges::any_of(all_, [this](const Panel* panel) { return has_just_opened(*panel); });
-}
+bool PanelStack::has_just_opened() const { return std::ranges::any_of(all_, &Member::has_just_opened); }
 
 // ---- Events ---------------------------------------------------------------------------------------------------------
 
@@ -116,8 +104,9 @@ bool PanelStack::handle(const Event& event, const Pointer& pointer) {
 
 // What fails half-way counts as used: it may have done its work.
 bool PanelStack::offer(Panel& panel, const Event& event, const Pointer& pointer) {
-    Known& known = known_of(panel);
-    if (panel.grip() == Grip::closed || (known.grip > Grip::fixture && known.first_moment.refuses(event))) return false;
+    Member& member = *std::ranges::find(all_, &panel, &Member::panel);
+    if (panel.grip() == Grip::closed || (member.grip > Grip::fixture && member.first_moment.refuses(event)))
+        return false;
     bool used = true;
     guard(panel, "EVENT", [&] { used = panel.handle(event, pointer); });
     return used;
@@ -125,14 +114,14 @@ bool PanelStack::offer(Panel& panel, const Event& event, const Pointer& pointer)
 
 bool PanelStack::handle_key(const Event& event, const Pointer& pointer) {
     const Grip grip = strongest_grip();
-    const bool used = grip == Grip::modal ? offer(*strongest(), event, pointer)
+    const bool used = grip == Grip::modal ? offer(*strongest()->panel, event, pointer)
                                           : std::any_of(hearing_.begin(), hearing_.end(),
                                                         [&](Panel* panel) { return offer(*panel, event, pointer); });
     if (used) return true;
     const Key key = newly_pressed(event);
     const bool goes_back = key == Key::app_back || (cancels(key) && grip >= Grip::halts);
     // An answer that comes too early is none, and none to what lies behind the question either.
-    if ((goes_back || (confirms(key) && grip >= Grip::halts)) && has_just_opened(*strongest())) return true;
+    if ((goes_back || (confirms(key) && grip >= Grip::halts)) && strongest()->has_just_opened()) return true;
     if (goes_back) return back();
     return grip == Grip::modal;
 }
@@ -172,16 +161,16 @@ void PanelStack::release_pointer() {
 
 void PanelStack::let_go() {
     keys_ = {};
-    std::ranges::fill(known_, Known());
+    for (Member& one : all_) one = {one.panel};
     release_pointer();
 }
 
 // ---- The frame ------------------------------------------------------------------------------------------------------
 
 void PanelStack::update(Tick now) {
-    for (Panel* panel : all_) guard(*panel, "UPDATE", [&] { panel->update(now); });
+    for (const Member& one : all_) guard(*one.panel, "UPDATE", [&] { one.panel->update(now); });
     follow_panels();
-    for (Known& known : known_) known.first_moment.update(now);
+    for (Member& one : all_) one.first_moment.update(now);
 }
 
 void PanelStack::draw(Canvas& canvas, const Pointer& pointer) {

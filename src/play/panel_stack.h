@@ -46,9 +46,17 @@ public:
     void let_go();
 
 private:
-    Panel* strongest() const;
+    struct Member {
+        Panel* panel;
+        // Since the last event or frame.
+        Grip grip = Grip::closed;
+        FirstMoment first_moment{};
+
+        bool has_just_opened() const { return grip > Grip::fixture && first_moment.lasts(); }
+    };
+
+    const Member* strongest() const;
     void follow_panels();
-    bool has_just_opened(const Panel& panel) const;
     bool handle_key(const Event& event, const Pointer& pointer);
     bool handle_pointer(const Event& event, const Pointer& pointer);
     void release_pointer();
@@ -57,13 +65,7 @@ private:
     void guard(Panel& panel, std::string_view step, Call call);
 
     std::vector<Panel*> hearing_, drawing_;
-    std::vector<Panel*> all_; // in the order of input, and then those that hear nothing
-    struct Known {
-        Grip grip = Grip::closed;
-        FirstMoment first_moment;
-    };
-    Known& known_of(const Panel& panel);
-    std::vector<Known> known_; // of each of `all_`, since the last event or frame
+    std::vector<Member> all_; // in the order of input, and then those that hear nothing
     KeyLatch keys_;
 
     Panel* holder_ = nullptr; // of the pointer

@@ -40,6 +40,7 @@ void draw_glass_panel(Canvas& canvas, const Rect& panel, const GlassOptions& opt
     if (panel.empty()) return;
     const PictureKey key{"glass panel", {panel.w, panel.h, options.header, options.shadow}};
     canvas.draw(canvas.kept(key, [&] { return build_glass(panel.size(), options); }), panel.at());
+    if (options.line) canvas.fill({panel.x + 6, panel.y + options.header, panel.w - 12, 1}, WHITE);
 }
 
 void draw_panel_veil(Canvas& canvas, const Rect& panel, int inset, float radius, Rgba colour) {

@@ -17,6 +17,7 @@ inline constexpr Rgb WARN{255, 150, 110};  // warnings and refusals
 struct GlassOptions {
     int header = 0; // height of the part that carries the title; it shines a little
     bool shadow = true;
+    bool line = false; // a white one below the header
 };
 
 // The glass is put together once for each size and kept by the canvas, so that a panel costs one picture a frame.

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "base/numbers.h"
 #include "engine/geometry.h"
 
 namespace qm {
@@ -35,7 +36,7 @@ public:
 
     // Moves the choice, over either end to the other one.
     void step(int by) {
-        if (count_ > 0) choose(((chosen_ + by) % count_ + count_) % count_);
+        if (count_ > 0) choose(floor_mod(chosen_ + by, count_));
     }
 
     // The wheel moves what is shown and leaves the choice.

@@ -19,6 +19,12 @@ TEST(MapTitle, NamesMapsForPeople) {
     }
 }
 
+TEST(MapTitle, SaysHowToGetThere) {
+    EXPECT_EQ(map_directions("route1"), "Wendlemoor Route 1, past the east gate");
+    EXPECT_EQ(map_directions("potion"), "Wendlemoor Potions");
+    EXPECT_EQ(map_directions("moor"), "Moor");
+}
+
 TEST(MapTitle, FindsAMapUnderAllItsNames) {
     struct Case {
         const char *one, *other;

@@ -41,7 +41,7 @@ bool Questbook::is_next(std::string_view boss) {
 asio::awaitable<void> Questbook::visit_giver() {
     co_await traveller_.speak_to(GIVER);
     co_await body_.wait(500ms);
-    page_ = first_tab(body_.net().panels().quests, page_);
+    page_ = first_tab(body_.net().panels().quests, body_.net().wall_time(), body_.me().level);
     // Written as `while (co_await settle_one(page)) {}` it crashes when g++ 12 has built it.
     for (const QuestTab tab : {QuestTab::active, QuestTab::available}) {
         for (bool settled = true; settled;) settled = co_await settle_one(tab);

@@ -32,12 +32,17 @@
 //     until NAME              frames until somebody of this name is known
 //     packet JSON             as if the server had sent it
 //     send JSON               as if the client had sent it
-//     /give Master Potion 3   any line that begins with a slash is a command; "Master", password "master", is a game
-//     master face left|right|up|down turns without a step sent                    prints the packets that were sent
-//     since the last time picture FILE.png        what the window shows server stop|start login NAME PASSWORD     types
-//     both into an empty form, and enters register NAME PASSWORD  the same for a new character who takes what is
-//     offered logout calls                   prints what was asked of the played system since the last time memory what
-//     the client holds repeat COUNT ... end
+//     /give Master Potion 3   a line that begins with a slash is a command; "Master", password "master", may give it
+//     face left|right|up|down turns without a step
+//     sent                    prints the packets that were sent since the last time
+//     picture FILE.png        what the window shows
+//     server stop|start
+//     login NAME PASSWORD     types both into an empty form, and enters
+//     register NAME PASSWORD  the same for a new character who takes what is offered
+//     logout
+//     calls                   prints what was asked of the played system since the last time
+//     memory                  what the client holds
+//     repeat COUNT ... end
 //
 // With --frames, a line for each frame tells how long it took, the images made and the texts rendered.
 #include <unistd.h>

@@ -101,8 +101,7 @@ void FriendsUI::draw_list(Canvas& canvas) const {
     const Rect panel{std::max(10, (canvas.size().w - WIDTH) / 2), play_.layout.below_requests(70), WIDTH,
                      entries_.empty() ? 140 : HEADER + 20 + rows * ROW_HEIGHT};
     const Rect inside{panel.x + MARGIN, panel.y + HEADER + 10, panel.w - 2 * MARGIN, rows * ROW_HEIGHT};
-    draw_glass_panel(canvas, panel, {.header = HEADER});
-    canvas.fill({panel.x + 6, panel.y + HEADER, panel.w - 11, 1}, WHITE);
+    draw_glass_panel(canvas, panel, {.header = HEADER, .line = true});
     canvas.text(font, fmt::format("Friends ({}){}", entries_.size(), entries_.empty() ? "" : "    [F] Close"),
                 {inside.x, panel.y + 6}, TITLE);
     if (entries_.empty()) {

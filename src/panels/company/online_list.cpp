@@ -69,8 +69,7 @@ void OnlineList::draw(Canvas& canvas, const Pointer&) {
     const Rect panel{std::max(10, (canvas.size().w - WIDTH) / 2), top, WIDTH,
                      HEADER + 20 + shown * ROW_HEIGHT + (count > shown ? 20 : 0)};
     play_.layout.online_list = panel;
-    draw_glass_panel(canvas, panel, {.header = HEADER});
-    canvas.fill({panel.x + 6, panel.y + HEADER, WIDTH - 12, 1}, WHITE);
+    draw_glass_panel(canvas, panel, {.header = HEADER, .line = true});
     const Font& small = play_.type.text;
     canvas.outlined_text(small, fmt::format("Online ({})            [R] Refresh", count),
                          {panel.x + MARGIN, panel.y + HEADER - small.height()}, {255, 255, 0});

@@ -37,8 +37,7 @@ void RequestBox::lay_out(Play& play, std::string_view question, std::string_view
 void RequestBox::draw(Canvas& canvas, const Play& play) {
     const Font &font = play.type.menu, &small = play.type.menu_small;
     const int middle = panel_.centre().x;
-    draw_glass_panel(canvas, panel_, {.header = HEADER});
-    canvas.fill({panel_.x + 6, panel_.y + HEADER, panel_.w - 11, 1}, WHITE);
+    draw_glass_panel(canvas, panel_, {.header = HEADER, .line = true});
     canvas.text(font, question_, {middle, panel_.y + std::max(4, (HEADER - font.height()) / 2)}, WHITE, Align::centre);
     int y = panel_.y + HEADER + 10;
     for (const std::string& line : hint_) {

@@ -2,7 +2,9 @@
 
 #include "base/numbers.h"
 #include "engine/software/software_canvas.h"
+#include "model/map_title.h"
 #include "play/play.h"
+#include "ui/glass.h"
 #include "ui/presses.h"
 #include "world/world.h"
 
@@ -133,8 +135,19 @@ void Minimap::draw(Canvas& canvas, const Pointer& pointer) {
         canvas.draw(*picture, whole);
     }
     canvas.frame(frame, {135, 164, 188});
+    draw_name(canvas);
     draw_dots(canvas, play_.world, own, whole, frame);
     draw_buttons(canvas, pointer);
+}
+
+void Minimap::draw_name(Canvas& canvas) const {
+    const Font& font = play_.type.menu_small;
+    const std::vector<std::string> lines = wrap_words(font, map_title(play_.world.map().id().text()), PANEL.w);
+    Point at{PANEL.centre().x, PANEL.bottom() - 4 - static_cast<int>(lines.size()) * font.line_step()};
+    for (const std::string& line : lines) {
+        canvas.outlined_text(font, line, at, menu::TEXT, Align::centre);
+        at.y += font.line_step();
+    }
 }
 
 void Minimap::draw_buttons(Canvas& canvas, const Pointer& pointer) {

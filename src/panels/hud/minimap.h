@@ -10,7 +10,7 @@ namespace qm {
 
 class MapPicture;
 
-// The whole map in the upper left corner, with a dot for everybody on it and two buttons that zoom.
+// The whole map in the upper left corner with its name, a dot for everybody on it and two buttons that zoom.
 class Minimap final : public Panel {
 public:
     explicit Minimap(Play& play) : Panel(play, "MINIMAP") {}
@@ -23,6 +23,7 @@ public:
     void draw(Canvas& canvas, const Pointer& pointer) override;
 
 private:
+    void draw_name(Canvas& canvas) const;
     void draw_buttons(Canvas& canvas, const Pointer& pointer);
 
     bool shown_ = true;

@@ -6,9 +6,11 @@
 
 #include "base/log.h"
 #include "base/text.h"
+#include "model/map_title.h"
 #include "net/network_client.h"
 #include "play/play.h"
 #include "play/quest_rewards.h"
+#include "rules/quest_table.h"
 #include "ui/glass.h"
 
 namespace qm {
@@ -64,8 +66,7 @@ void QuestTracker::draw(Canvas& canvas, const Pointer& pointer) {
     const int width = bound(screen_.w - 2 * EDGE, 220, 360);
     Rect panel{std::max(EDGE, screen_.w - width - EDGE), TOP, width, HEADER + 2 * MARGIN};
     for (const Block& block : blocks_) panel.h += block.height();
-    draw_glass_panel(canvas, panel, {.header = HEADER});
-    canvas.fill({panel.x + 6, panel.y + HEADER, panel.w - 12, 1}, WHITE);
+    draw_glass_panel(canvas, panel, {.header = HEADER, .line = true});
     canvas.outlined_text(font, "Quests", panel.at() + Point{MARGIN, 7}, {255, 235, 180});
     if (left_out_ > 0) {
         canvas.outlined_text(font, fmt::format("+{} more (open Quest Menu)", left_out_),
@@ -94,7 +95,11 @@ void QuestTracker::draw_block(Canvas& canvas, const Block& block, const Rect& bo
         canvas.outlined_text(font, goal, at, {200, 220, 255});
         at.y += LINE;
     }
-    canvas.outlined_text(font, block.ready ? "Ready to turn in!" : "In progress.", at, {180, 220, 255});
+    constexpr Rgb PALE{180, 220, 255};
+    if (block.ready) return canvas.outlined_text(font, "Ready to turn in!", at, PALE);
+    const std::string_view map = map_of_quest(block.quest.id);
+    if (map.empty()) return canvas.outlined_text(font, "In progress.", at, PALE);
+    canvas.outlined_text(play_.type.menu_small, map_directions(map), at, PALE);
 }
 
 } // namespace qm

@@ -10,7 +10,8 @@
 
 namespace qm {
 
-// The active quests with their counts, in the upper right corner. Hidden until the player asks for them.
+// The active quests in the upper right corner, each with its counts and where to go for it. Hidden until the player
+// asks for them.
 class QuestTracker final : public Panel {
 public:
     explicit QuestTracker(Play& play) : Panel(play, "QUEST") {}

@@ -1,6 +1,7 @@
 #include "panels/menu/inventory_view.h"
 
 #include "base/log.h"
+#include "base/numbers.h"
 #include "base/text.h"
 #include "characters/actions.h"
 #include "characters/bag_order.h"
@@ -142,7 +143,7 @@ bool InventoryView::handle_key(const Event& event) {
     const Key key = arrow_key(pressed(event));
     const bool filled = !listed_.empty();
     if (key == Key::left || key == Key::right || (filled && key == Key::tab)) {
-        show_tab((tab_ + (key == Key::left ? TABS - 1 : 1)) % TABS);
+        show_tab(floor_mod(tab_ + (key == Key::left ? -1 : 1), TABS));
     } else if (filled && cursor().move(event)) {
         play_.sound("menu_move");
     } else if (filled && confirms(newly_pressed(event))) {

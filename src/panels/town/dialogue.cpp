@@ -101,7 +101,7 @@ Grip Dialogue::grip() const {
 bool Dialogue::handle(const Event& event, const Pointer& pointer) {
     if (is_missed()) {
         const Key key = newly_pressed(event);
-        if (!confirms(key) && !cancels(key) && key != Key::app_back) return false;
+        if (!cancels(key) && key != Key::app_back) return false;
         is_missed_until_ = {};
         return true;
     }

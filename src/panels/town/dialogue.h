@@ -12,8 +12,8 @@ namespace qm {
 class Townsman;
 
 // One line of speech at the bottom of the screen, under the speaker's name and face. It goes by itself when there was
-// time to read it, unless it is one of the inn's two questions. A key that was to end the line and comes a moment late
-// is still the dialogue's.
+// time to read it, unless it is one of the inn's two questions. An Escape that comes a moment too late for the line is
+// still the dialogue's, and opens no menu; a Space asks the speaker for his next line.
 class Dialogue final : public Panel {
 public:
     explicit Dialogue(Play& play) : Panel(play, "DIALOGUE") {}

@@ -29,7 +29,7 @@ constexpr std::string_view KEYS = "[Up/Down] Move   [Left/Right] Tab   [Enter] A
 
 void QuestMenu::open(const std::string& giver) {
     open_ = true;
-    tab_ = first_tab(play_.net.panels().quests, tab_);
+    tab_ = first_tab(play_.net.panels().quests, play_.net.wall_time(), play_.player().level);
     giver_ = giver;
     cursor_ = {};
     ask_for_list();
@@ -139,7 +139,8 @@ void QuestMenu::draw(Canvas& canvas, const Pointer& pointer) {
     draw_tab_names(canvas);
     draw_keys(canvas, {left.x, whole.bottom() - 12 - font.height()});
     if (rows_.empty()) {
-        const char* why = tab_ == QuestTab::active ? "No active quests." : "No quests available.";
+        const char* why =
+            tab_ == QuestTab::active ? "No active quests. New ones come under Available." : "No quests available.";
         return canvas.text(font, why, whole.at() + Point{14, 56}, PLAIN);
     }
 

@@ -5,6 +5,8 @@
 #include <algorithm>
 
 #include "base/text.h"
+#include "model/map_title.h"
+#include "rules/quest_table.h"
 
 namespace qm {
 namespace {
@@ -106,9 +108,16 @@ std::vector<QuestRow> build_quest_menu_items(const QuestLog& log, QuestTab tab, 
     return tab == QuestTab::available ? available_rows(log, now, level) : completed_rows(log);
 }
 
-QuestTab first_tab(const QuestLog& log, QuestTab last) {
-    if (log.active().empty()) return QuestTab::available;
-    return std::ranges::any_of(log.active(), &QuestProgress::completed) ? QuestTab::active : last;
+QuestTab first_tab(const QuestLog& log, WallTime now, std::int64_t level) {
+    switch (log.sign(now, level)) {
+        case QuestSign::ready:
+            return QuestTab::active;
+        case QuestSign::something_new:
+            return QuestTab::available;
+        case QuestSign::none:
+            break;
+    }
+    return log.active().empty() ? QuestTab::available : QuestTab::active;
 }
 
 std::vector<std::string> quest_metadata_lines(const Quest& quest, const QuestLog& log) {
@@ -118,6 +127,7 @@ std::vector<std::string> quest_metadata_lines(const Quest& quest, const QuestLog
     };
     add("Giver: ", quest.giver);
     add("Location: ", quest.location);
+    if (const std::string_view map = map_of_quest(quest.id); !map.empty()) add("Way: ", map_directions(map));
     add("Category: ", quest.category);
     if (!quest.next_id.empty()) add("Next: ", log.described(quest.next_id).title);
     return lines;

@@ -29,9 +29,8 @@ struct QuestRow {
 // The rows of a tab for somebody of this level.
 std::vector<QuestRow> build_quest_menu_items(const QuestLog& log, QuestTab tab, WallTime now, std::int64_t level);
 
-// Where the menu opens: at what can be turned in; at what can be taken, when the player has nothing to do; else at the
-// tab that was shown last.
-QuestTab first_tab(const QuestLog& log, QuestTab last);
+// Where the menu opens: at what the sign over the giver has promised, else at what the player is busy with.
+QuestTab first_tab(const QuestLog& log, WallTime now, std::int64_t level);
 
 // "Giver: Reke" and the like, for all that is known.
 std::vector<std::string> quest_metadata_lines(const Quest& quest, const QuestLog& log);

@@ -45,6 +45,18 @@ TEST_F(DialogueTest, ALineHoldsThePlayerUntilItIsReadOrDismissed) {
     EXPECT_TRUE(ann.shows("LOGOUT"));
 }
 
+TEST_F(DialogueTest, ASpaceThatComesTooLateForALineBringsTheNextOneAndLeavesIt) {
+    ann.talk_to("Corin");
+    while (ann.grip() == Grip::halts) ann.frame();
+    for (int presses = 0; presses < 2; ++presses) {
+        ann.key_down(Key::space);
+        ann.frame();
+        ann.key_up(Key::space);
+        ann.frame();
+        EXPECT_TRUE(ann.shows("For 25 gil")) << presses;
+    }
+}
+
 TEST_F(DialogueTest, WhoHasWalkedOntoHerTileIsSpokenToThere) {
     ann.go_to("wendlemoor", {12, 25});
     ann.hears({{"type", "npc_state"},

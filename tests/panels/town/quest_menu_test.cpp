@@ -77,6 +77,8 @@ TEST_F(QuestRows, ABeginnerIsOfferedWhatIsForBeginners) {
     hear_state(R"({"active": {"rep_slime_cleaner": {}}, "completed": {"story_a": 1}})");
     EXPECT_EQ(log.sign(NOON, 1), QuestSign::none);
     EXPECT_EQ(log.sign(NOON, 2), QuestSign::something_new);
+    EXPECT_EQ(first_tab(log, NOON, 1), QuestTab::active);
+    EXPECT_EQ(first_tab(log, NOON, 2), QuestTab::available);
 }
 
 TEST_F(QuestRows, ADailyIsDoneByTheServersCalendar) {
@@ -120,6 +122,7 @@ protected:
 
 TEST_F(QuestMenuTest, SheTakesAQuestCountsAlongAndIsPaidOnce) {
     constexpr Rgb ORANGE{255, 165, 0}, YELLOW{255, 255, 0};
+    EXPECT_FALSE(ann.shows("Level 1!"));
     ann.talk_to("Reke");
     ann.click("Active");
     EXPECT_TRUE(ann.shows("Quests - Reke") && ann.shows("No active quests.") && ann.shows("[Esc] Close"));
@@ -137,7 +140,7 @@ TEST_F(QuestMenuTest, SheTakesAQuestCountsAlongAndIsPaidOnce) {
 
     ann.press(Key('q'));
     for (const char* count : {"Kill Slime: 0/3", "Kill Slime: 1/3", "Kill Slime: 2/3"}) {
-        EXPECT_TRUE(ann.shows(count) && ann.shows("In progress.")) << count;
+        EXPECT_TRUE(ann.shows(count) && ann.shows("Wendlemoor Route 1, past the east gate")) << count;
         beat_a_slime();
     }
     EXPECT_TRUE(ann.shows("Kill Slime: 3/3") && ann.shows("Ready to turn in!"));
@@ -154,6 +157,9 @@ TEST_F(QuestMenuTest, SheTakesAQuestCountsAlongAndIsPaidOnce) {
     EXPECT_EQ(ann.me().gold, gold + 20);
     EXPECT_EQ(ann.record().at("gold"), gold + 20);
     EXPECT_EQ(ann.play().world.overheads().level_ups().size(), 1U);
+    EXPECT_TRUE(ann.shows("Level 2!"));
+    beat_a_slime();
+    EXPECT_TRUE(ann.shows("Level 2!"));
     EXPECT_FALSE(ann.shows("Kill Slime"));
 }
 
