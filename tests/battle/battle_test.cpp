@@ -267,19 +267,16 @@ TEST_F(Fights, TheTurnOfASilentOnePassesWhereOthersWaitForHim) {
     EXPECT_TRUE(cid.may_choose()) << "he is alone, and has all the time there is";
 }
 
-TEST_F(Fights, WhoeverComesAfterOneWhoHasGoneReadsThatItIsHisTurn) {
-    Champion &ann = ring.join("Ann"), &ben = ring.join("Ben"), &cid = ring.join("Cid");
-    for (Champion* follower : {&ben, &cid}) ring.join_party(ann, *follower);
+TEST_F(Fights, WhoWasToldToWaitReadsThatItIsHisTurnAlsoWhenNothingWasSaidBetween) {
+    Champion &ann = ring.join("Ann"), &ben = ring.join("Ben");
+    ring.join_party(ann, ben);
     ring.fight(ann, {dummy()});
-    ann.choose({"Attack"});
-    ASSERT_TRUE(ring.pass_until([&] { return ben.may_choose() || cid.may_choose(); }, 5s));
-    Champion &silent = ben.may_choose() ? ben : cid, &next = ben.may_choose() ? cid : ben;
     ring.pass(balance::SILENT_MEMBER - 1s);
-    EXPECT_EQ(next.battle()->message(), "Waiting for " + silent.name() + "...");
-    ring.drop(silent);
-    ASSERT_TRUE(ring.pass_until([&] { return next.may_choose(); }, 5s));
-    ring.pass(balance::LINE_IS_READ + 1s);
-    EXPECT_EQ(next.battle()->message(), "Your turn!");
+    ASSERT_EQ(ben.battle()->message(), "Waiting for Ann...");
+    ben.net().receive({{"type", "battle_active_turn"}, {"current_actor", "Ben"}});
+    ring.pass(Sparring::FRAME);
+    EXPECT_TRUE(ben.may_choose());
+    EXPECT_EQ(ben.battle()->message(), "Your turn!");
 }
 
 TEST_F(Fights, WhoseLeaderHangsReadsHowToLeaveAndTheLeaderFightsOn) {
