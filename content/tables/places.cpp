@@ -20,11 +20,10 @@ const std::vector<Place>& places() {
         {.map = "wm_crafting", .sky = Sky::ROOF},
         {.map = "jail", .sky = Sky::ROOF},
 
-        {.map = "route1", .backdrop = "plains", .monsters = {"Slime", "Rabbit", "Snake", "Hawk"}, .ambushes = 10,
-         .notice = "2"},
+        {.map = "route1", .backdrop = "plains", .monsters = {"Slime", "Rabbit", "Snake", "Hawk"}, .notice = "2"},
         {.map = "route2", .backdrop = "plains", .monsters = {"Wolf", "Goblin", "Hawk"}, .pack = {2, 3}},
         {.map = "forest", .backdrop = "forest", .monsters = {"Orc", "Fae", "Treant"}, .pack = {2, 2},
-         .ambushes = 60, .fireflies = true},
+         .ambushes = 30, .fireflies = true},
         {.map = "route3", .backdrop = "mountain", .monsters = {"Troll", "Hawk"}, .pack = {2, 2}},
 
         {.map = "cave1", .sky = Sky::ROCK, .backdrop = "cave", .monsters = {"Bat", "Spider", "Poison Spider"},

@@ -36,6 +36,7 @@ inline constexpr std::chrono::milliseconds
     QUIET_FIGHT        = 7s,     // then a follower asks whether he is still in the party
     SAME_REPORT        = 1500ms, // two reports without an id that say the same within this time are one
     LINE_IS_READ       = 2s,     // then the menu may say whose turn it is
+    LINE_IS_SEEN       = 1s,     // what is said sooner stands behind it, not in its place
     DEATH_FADE         = 800ms,
     VICTORY_REPEAT     = 2s,
     SHORTEST_RECAP     = 650ms,

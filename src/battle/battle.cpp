@@ -247,7 +247,7 @@ void Battle::win(const Spoils& spoils, Tick now) {
 void Battle::end(FightEnd how, std::string why) {
     spend_turn();
     end_ = how;
-    if (!why.empty()) say(std::move(why), {});
+    if (!why.empty()) message_ = log_.emplace_back(std::move(why));
     events_ = &nobody();
 }
 
@@ -286,6 +286,7 @@ void Battle::offer_menu(Tick now) {
     if (!actor || actor->id() != local_id_) return;
     menu_.emplace(fighters_, local_id_, &menu_places_);
     company_.menu_opened(now);
+    take_back_demand();
     log_line("[SYNC] Switched state to MENU for local input.");
 }
 
@@ -308,7 +309,7 @@ void Battle::hurry_the_silent(Tick now) {
 
 void Battle::move_on(Tick now) {
     company_.fight_moved(now);
-    if (std::exchange(stands_still_, false)) message_.clear();
+    if (std::exchange(stands_still_, false)) take_back_demand();
 }
 
 void Battle::look_for_standstill(Tick now) {
@@ -329,12 +330,17 @@ void Battle::demand(std::string line) {
     read_by_ = Tick::max();
 }
 
+// Makes room for the next line when the one that stands there has served. How one leaves a fight that stands still is
+// to be read for as long as it does.
+void Battle::take_back_demand() {
+    if (read_by_ != Tick::max() || stands_still_) return;
+    message_.clear();
+    read_by_ = {};
+}
+
 // What the menu said goes with it.
 void Battle::close_menu() {
-    if (menu_ && read_by_ == Tick::max()) {
-        message_.clear();
-        read_by_ = {};
-    }
+    if (menu_) take_back_demand();
     menu_.reset();
 }
 
@@ -404,8 +410,10 @@ void Battle::welcome(const Fighter& newcomer) {
     events_->sounds("intro");
 }
 
+// What burns somebody speaks right behind the blow that he was dealt: then both are read.
 void Battle::say(std::string line, Tick now) {
-    message_ = line;
+    const bool follows_close = std::exchange(last_line_, now) + balance::LINE_IS_SEEN > now && !log_.empty();
+    message_ = follows_close ? log_.back() + ' ' + line : line;
     read_by_ = now + balance::LINE_IS_READ;
     log_.push_back(std::move(line));
     if (log_.size() > LONGEST_LOG) log_.erase(log_.begin(), log_.end() - LOG_AFTER_CUT);

@@ -126,6 +126,7 @@ private:
     void welcome(const Fighter& newcomer);
     void say(std::string line, Tick now);
     void demand(std::string line);
+    void take_back_demand();
     void say_over(const std::string& id, std::string word);
 
     const std::string id_, local_id_, leader_id_;
@@ -158,6 +159,7 @@ private:
     std::string message_;
     Tick read_by_; // from then on the menu may put its own words into the message; Tick::max(): it has
     std::vector<std::string> log_;
+    Tick last_line_; // when it came
     std::optional<Recap> recap_;
     bool dismissed_ = false;
     std::optional<FightEnd> end_;

@@ -110,6 +110,7 @@ private:
             report.text = std::move(line);
             return report;
         }
+        has_met_ = true;
         const std::int64_t hp = target->hp, own_hp = user()->hp;
         const Tally statuses = target->statuses;
         const double factor = damage_factor(*actor_, *target);
@@ -205,8 +206,9 @@ private:
         report.actor_id = actor_.id();
         report.action_type = name_of(choice_.type);
         report.actor_mp = user()->mp;
-        if (actor_.is_member()) report.actor_bp = actor_.boost_points - boost_;
-        report.boost = boost_;
+        const std::int64_t spent = has_met_ ? boost_ : 0; // who misses everybody keeps his points
+        if (actor_.is_member()) report.actor_bp = actor_.boost_points - spent;
+        report.boost = spent;
         if (steps_into_shadow_ || actor_->shadowstep_turns > 0) report.shadowstep_turns = user()->shadowstep_turns;
         report.turn_continues = true;
     }
@@ -219,6 +221,7 @@ private:
     const std::int64_t boost_;
     Random& random_;
     std::vector<Fighter> copies_; // the actor first
+    bool has_met_ = false;        // at least one of the targets
     bool steps_into_shadow_ = false;
 };
 

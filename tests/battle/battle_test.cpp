@@ -267,6 +267,18 @@ TEST_F(Fights, TheTurnOfASilentOnePassesWhereOthersWaitForHim) {
     EXPECT_TRUE(cid.may_choose()) << "he is alone, and has all the time there is";
 }
 
+TEST_F(Fights, WhoWasToldToWaitReadsThatItIsHisTurnAlsoWhenNothingWasSaidBetween) {
+    Champion &ann = ring.join("Ann"), &ben = ring.join("Ben");
+    ring.join_party(ann, ben);
+    ring.fight(ann, {dummy()});
+    ring.pass(balance::SILENT_MEMBER - 1s);
+    ASSERT_EQ(ben.battle()->message(), "Waiting for Ann...");
+    ben.net().receive({{"type", "battle_active_turn"}, {"current_actor", "Ben"}});
+    ring.pass(Sparring::FRAME);
+    EXPECT_TRUE(ben.may_choose());
+    EXPECT_EQ(ben.battle()->message(), "Your turn!");
+}
+
 TEST_F(Fights, WhoseLeaderHangsReadsHowToLeaveAndTheLeaderFightsOn) {
     Champion &ann = ring.join("Ann"), &ben = ring.join("Ben"), &cid = ring.join("Cid");
     for (Champion* follower : {&ben, &cid}) ring.join_party(ann, *follower);

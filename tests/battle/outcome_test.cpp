@@ -206,6 +206,20 @@ TEST_F(Rules, MultipliersCorrectHitPointsAndTheLine) {
     }
 }
 
+TEST_F(Rules, WhoMissesKeepsHisBoostPoints) {
+    who("Ann").boost_points = 3;
+    Choice boosted = attack();
+    boosted.boost = 2;
+    who("Ann")->statuses = {{"blind", 9}};
+    Outcome outcome;
+    do outcome = work_out(fighters, who("Ann"), boosted, random);
+    while (!contains(outcome.reports[0].text, " misses "));
+    take(outcome);
+    EXPECT_EQ(who("Ann").boost_points, 3);
+    play("Ann", boosted);
+    EXPECT_EQ(who("Ann").boost_points, 1);
+}
+
 TEST_F(Rules, AnAbilityForAllReachesEachOneAndTakesItsManaOnce) {
     who("Ann")->hp = 990;
     who("Ben")->hp = 100;

@@ -244,11 +244,13 @@ TEST(BattleView, TheMessageKeepsClearOfRibbonAndRail) {
     side.line_up(4, {"Bat", "Bat", "Bat"});
     const std::string long_one = "Mira casts Hundred Swallows on Bat for 128 damage!";
     for (const auto& [message, below] : {std::pair<std::string, bool>{"Ouch!", false}, {long_one, true}}) {
+        side.pass(balance::LINE_IS_SEEN);
         side.report({.text = message});
         side.picture();
         EXPECT_EQ(side.places.at(message).y > 56, below) << message;
     }
     side.screen.w = 960;
+    side.pass(balance::LINE_IS_SEEN);
     side.report({.text = long_one + " Bat is poisoned."});
     side.picture();
     EXPECT_LE(side.places.at(side.battle().message()).right(), Layout(side.screen).rail_x);

@@ -39,6 +39,7 @@ void Diary::quest_done(const Quest& quest) {
 void Diary::fight_over(const Fencer::Report& report) {
     ++figures_.fights;
     figures_.duels += report.enemies.size() == 1 && report.enemies.begin()->second == 1;
+    figures_.idle += !report.had_a_turn;
     figures_.fighting += report.lasted;
     if (!report.asked_for) figures_.fighting_unasked += report.lasted;
     if (wishes_.told == "everything" || report.enemies.contains(wishes_.told)) {

@@ -26,6 +26,7 @@ public:
     struct Figures {
         std::chrono::milliseconds played{}, fighting{}, fighting_unasked{};
         int fights = 0, duels = 0, deaths = 0, quests = 0; // a duel is against one monster
+        int idle = 0;                                      // fights that were over before his turn
     };
     Figures figures();
 

@@ -41,6 +41,7 @@ asio::awaitable<void> Fencer::fight() {
             report.won = true;
             co_await body_.stroke(Key::space, READS_RECAP);
         } else if (battle && battle->menu()) {
+            report.had_a_turn = true;
             if (report.enemies.empty()) {
                 for (const Fighter& enemy : battle->fighters().enemies()) {
                     ++report.enemies[enemy->name];

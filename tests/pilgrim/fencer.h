@@ -15,7 +15,7 @@ public:
         MapId map;
         std::map<std::string, int> enemies; // by their names
         std::chrono::milliseconds lasted{};
-        bool won = false;
+        bool won = false, had_a_turn = false;
         bool asked_for = false;         // by a quest
         std::vector<std::string> story; // blow by blow
     };

@@ -136,6 +136,11 @@ Monster Journey::kind_of(const Aim& aim) {
 
 // ---- Where to -------------------------------------------------------------------------------------------------------
 
+// For each friend one more comes.
+int Journey::most_at(const Atlas::Haunt& haunt) const {
+    return std::min(4, haunt.most + static_cast<int>(fellows_.members.size()) - 1);
+}
+
 const Journey::Prospect& Journey::prospect(const Atlas::Haunt& haunt) {
     const Player& me = body_.me();
     const std::int64_t can_spare = std::min<std::int64_t>(MOST_SPARED, me.gold / GOLD_FOR_EACH);
@@ -147,7 +152,7 @@ const Journey::Prospect& Journey::prospect(const Atlas::Haunt& haunt) {
     Prospect& found = known->second;
     if (!is_new) return found;
     for (const std::string& name : haunt.monsters) {
-        Outlook ahead = outlook(me, kind(name).make(), haunt.most);
+        Outlook ahead = outlook(me, kind(name).make(), most_at(haunt));
         ahead.turns /= fellows_.size();
         ahead.suffers /= fellows_.size() * fellows_.size(); // it is over sooner, and others are hit as well
         const auto share = 1 / static_cast<double>(haunt.monsters.size());
@@ -204,11 +209,13 @@ Aim Journey::next_aim() {
             const double worth = quests_.wanted(name) > 0 ? ALSO_ASKED_FOR : 1;
             exp += worth * static_cast<double>(kind(name).make().exp) / static_cast<double>(haunt.monsters.size());
             const bool asked = quests_.wanted(name, Questbook::Asker::story) > 0;
-            if (!asked || worst > BEARABLE || seconds + way > soonest) continue;
-            soonest = seconds + way;
+            // Until he has met one of them, among all who live there.
+            const double takes = seconds * static_cast<double>(haunt.monsters.size()) / most_at(haunt) + way;
+            if (!asked || worst > BEARABLE || takes > soonest) continue;
+            soonest = takes;
             story = {name, haunt.map, {}, worst, potions};
         }
-        const double gain = worst <= BEARABLE ? haunt.most * exp / (seconds + way / 5) : 0.001 / worst;
+        const double gain = worst <= BEARABLE ? most_at(haunt) * exp / (seconds + way / 5) : 0.001 / worst;
         if (gain > most) most = gain, training = {"", haunt.map, {}, worst, potions};
     }
     return story.value_or(training);

@@ -32,6 +32,7 @@ private:
         double seconds = 0;            // for each fight, with all that it takes
         std::int64_t potions = 0;      // for the worst one
     };
+    int most_at(const Atlas::Haunt& haunt) const; // monsters in one fight
     const Prospect& prospect(const Atlas::Haunt& haunt);
     std::int64_t potions_for(const Outlook& ahead, double share);
     // Adds the potions and elixirs that a boss takes. False when he can't carry or pay them.

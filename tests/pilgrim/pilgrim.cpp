@@ -167,6 +167,12 @@ int play(const Plan& plan) {
         plan.jobclass, arrived ? "arrives" : "gives up", hours, figures.fights, figures.duels, figures.deaths,
         100.0 * double(figures.fighting.count()) / double(figures.played.count()),
         100.0 * double(figures.fighting_unasked.count()) / double(figures.played.count()), hours / real.count());
+    for (Pilgrim& pilgrim : pilgrims) {
+        const Diary::Figures his = pilgrim.diary.figures();
+        if (plan.party == 1 || his.fights == 0) continue;
+        fmt::print("{} has a turn in {:.0f}% of {} fights\n", pilgrim.body.me().name,
+                   100.0 * (his.fights - his.idle) / his.fights, his.fights);
+    }
     listener.print();
     const std::vector<std::string> complaints = listener.complaints();
     for (const std::string& complaint : complaints) fmt::print("The music: {}\n", complaint);

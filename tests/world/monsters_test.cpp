@@ -79,8 +79,11 @@ TEST(Habitats, NameTheMonstersOfEachMap) {
         EXPECT_EQ(usual.draw_number_on_map(tiles, random), number) << tiles;
     }
     std::set<std::size_t> drawn;
-    for (int i = 0; i < 50; ++i) drawn.insert(counted.draw_number_in_fight(random));
+    for (int i = 0; i < 50; ++i) drawn.insert(counted.draw_number_in_fight(0, random));
     EXPECT_THAT(drawn, ElementsAre(2, 3, 4));
+    for (const auto& [friends, number] : {std::pair(0u, 1u), {2, 3}, {5, 4}}) {
+        EXPECT_EQ(usual.draw_number_in_fight(friends, random), number) << friends;
+    }
     EXPECT_EQ(counted.senses.trigger, 2);
     EXPECT_EQ(counted.ambush_chance, 0.35);
 }

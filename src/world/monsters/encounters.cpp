@@ -72,7 +72,8 @@ void Encounters::step_on(Tile tile) {
 void Encounters::meet(const MapMonster& monster, Tick now) {
     const Habitat& habitat = monsters_.habitat();
     std::vector<Monster> enemies{monster.kind().make()};
-    const std::size_t number = habitat.draw_number_in_fight(random_);
+    const std::size_t friends = std::max<std::size_t>(1, net_.party().members().size()) - 1;
+    const std::size_t number = habitat.draw_number_in_fight(friends, random_);
     while (enemies.size() < number) enemies.push_back(habitat.draw_kind(random_).make());
 
     forget_foe();

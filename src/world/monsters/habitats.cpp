@@ -82,8 +82,10 @@ std::size_t Habitat::draw_number_on_map(std::size_t spawn_tiles, Random& random)
     return static_cast<std::size_t>(std::min(number, tiles));
 }
 
-std::size_t Habitat::draw_number_in_fight(Random& random) const {
-    return static_cast<std::size_t>(std::clamp<std::int64_t>(random.whole(fewest, most), 1, MOST_IN_A_FIGHT));
+// For each friend one more comes: so everybody has somebody to strike, and shares among friends are worth a fight.
+std::size_t Habitat::draw_number_in_fight(std::size_t friends, Random& random) const {
+    const std::int64_t number = std::max<std::int64_t>(1, random.whole(fewest, most));
+    return static_cast<std::size_t>(std::min(number + static_cast<std::int64_t>(friends), MOST_IN_A_FIGHT));
 }
 
 Habitats::Habitats(const Assets& assets, const MonsterCatalog& catalog) : catalog_(catalog) {

@@ -28,7 +28,8 @@ struct Habitat {
     // The pool must not be empty.
     const MonsterKind& draw_kind(Random& random) const;
     std::size_t draw_number_on_map(std::size_t spawn_tiles, Random& random) const;
-    std::size_t draw_number_in_fight(Random& random) const;
+    // Against a player who comes with so many friends.
+    std::size_t draw_number_in_fight(std::size_t friends, Random& random) const;
 };
 
 // map_monsters.json. The monsters of a map that it doesn't name are guessed from the map's name.

@@ -82,6 +82,7 @@ TEST(SkillsView, ExplainsTheStatusesThatAnAbilityNames) {
     }
     EXPECT_TRUE(ann.shows("Selected: Paper Gale"));
     EXPECT_TRUE(ann.shows("Windshear: Counts as wind"));
+    EXPECT_TRUE(ann.shows(" MP, damage "));
 }
 
 class EveryClass : public testing::TestWithParam<std::string> {};

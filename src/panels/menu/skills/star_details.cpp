@@ -22,12 +22,36 @@ std::vector<std::string> missing_skills(const Constellation& sky, const SkillTre
     return missing;
 }
 
-// What the ability does, and then what each status means that it names.
+// "2 x (4 + STR/5)": two blows, each of which grows with the stat by which the ability goes.
+std::string blows(const HitWords& words, ScalingStat by) {
+    constexpr std::string_view GROWTH[] = {"STR/5", "INT/5", "SPD/5", "LCK/5", "(SPD + LCK)/6"};
+    const std::string one = fmt::format("{} + {}", words.base, GROWTH[static_cast<std::size_t>(by)]);
+    if (words.per_bleed_stack) return one + " for each open wound";
+    return words.hits > 1 ? fmt::format("{} x ({})", words.hits, one) : one;
+}
+
+// What it costs and what it takes, before the target's defence.
+std::string in_numbers(const AbilitySpec& spec) {
+    const AbilityWording& does = spec.wording;
+    std::vector<std::string> numbers{fmt::format("{} MP", spec.resource_cost)};
+    if (spec.cast_time > 0)
+        numbers.push_back(fmt::format("charges {} turn{}", spec.cast_time, spec.cast_time == 1 ? "" : "s"));
+    std::vector<std::string> damage;
+    for (const auto& roll : {does.rolls.low, does.rolls.high, does.rolls.jackpot}) {
+        if (roll) damage.push_back(blows(*roll, does.scaling));
+    }
+    if (damage.empty() && does.damage.base > 0) damage.push_back(blows(does.damage, does.scaling));
+    if (!damage.empty()) numbers.push_back("damage " + join(damage, " or "));
+    if (spec.base_heal_value > 0 && damage.empty()) numbers.push_back(fmt::format("heals {}", spec.base_heal_value));
+    return spec.passive ? "" : join(numbers, ", ");
+}
+
+// What the ability does, in words and in numbers, and then what each status means that it names.
 std::vector<std::string> description_of(const SkillTreeNode& node) {
     const SkilltreeCatalogPtr catalogue = load_skilltree_catalog();
     const auto spec = std::ranges::find(catalogue->abilities, node.id, &AbilitySpec::id);
     if (spec == catalogue->abilities.end()) return {};
-    std::vector<std::string> paragraphs{std::string(trim(spec->description))};
+    std::vector<std::string> paragraphs{std::string(trim(spec->description)), in_numbers(*spec)};
     for (const AppliedStatus& named : spec->wording.statuses) {
         for (const auto& [key, status] : catalogue->statuses) {
             if (canonical_status_name(status.name) != canonical_status_name(named.name)) continue;
