@@ -7,6 +7,11 @@ export CCACHE_BASEDIR CCACHE_NOHASHDIR=1
 export CCACHE_DEPEND=1 CCACHE_PCH_EXTSUM=1 CCACHE_SLOPPINESS=pch_defines,time_macros
 ccache "$@"
 for word; do
-    case $last$word in -o*.gch | -o*.pch) sha256sum <"$word" >"$word.sum" ;; esac
+    case $last$word in
+        -MF*) dependencies=$word ;;
+        -o*.gch | -o*.pch) header=$word ;;
+    esac
     last=$word
 done
+# The compiler writes other bytes each time, so the checksum is that of all files in the header.
+[ -z "$header" ] || sed 's/^[^ ]*: //; s/\\$//' "$dependencies" | xargs cat | sha256sum >"$header.sum"
