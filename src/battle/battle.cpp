@@ -393,6 +393,7 @@ void Battle::flee(Tick now) {
 // The effect of an action starts early, to hide the time that the report takes, but not where a status may make
 // something else of the action.
 void Battle::show_choice(const Fighter& actor, const Choice& choice) {
+    last_line_.reset(); // whoever chooses has read it
     if (charge_turns(actor, choice) > 0 || may_be_forced(*actor)) return;
     const std::string effect = effect_name(choice.anim, choice.type, choice.name);
     for (const Fighter* target : targets_of(fighters_, actor, choice)) {
@@ -412,7 +413,8 @@ void Battle::welcome(const Fighter& newcomer) {
 
 // What burns somebody speaks right behind the blow that he was dealt: then both are read.
 void Battle::say(std::string line, Tick now) {
-    const bool follows_close = std::exchange(last_line_, now) + balance::LINE_IS_SEEN > now && !log_.empty();
+    const bool follows_close = last_line_ && now - *last_line_ < balance::LINE_IS_SEEN;
+    last_line_ = now;
     message_ = follows_close ? log_.back() + ' ' + line : line;
     read_by_ = now + balance::LINE_IS_READ;
     log_.push_back(std::move(line));

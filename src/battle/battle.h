@@ -159,7 +159,7 @@ private:
     std::string message_;
     Tick read_by_; // from then on the menu may put its own words into the message; Tick::max(): it has
     std::vector<std::string> log_;
-    Tick last_line_; // when it came
+    std::optional<Tick> last_line_; // when it came, until somebody has chosen
     std::optional<Recap> recap_;
     bool dismissed_ = false;
     std::optional<FightEnd> end_;

@@ -122,6 +122,14 @@ TEST_F(Fights, AMonstersLineIsReadBeforeTheMenuSpeaks) {
     EXPECT_EQ(battle.message(), "Your turn!");
 }
 
+TEST_F(Fights, WhatPoisonTakesIsSaidBehindTheBlowAndNotInItsPlace) {
+    Champion& ann = ring.join("Ann", knowing("Thief", {"Green Kiss"}));
+    const Battle& battle = ring.fight(ann, {dummy()});
+    ann.choose({"Skills", "Green Kiss"});
+    ASSERT_TRUE(ring.pass_until([&] { return contains(battle.message(), "Slime suffers"); }, 5s));
+    EXPECT_THAT(battle.message(), HasSubstr("Ann uses Green Kiss on Slime"));
+}
+
 TEST_F(Fights, ATauntTurnsABlowThatIsAlreadyCharging) {
     Champion &ann = ring.join("Ann", knowing("Warrior", {"Rim Knock"})),
              &ben = ring.join("Ben", knowing("Warrior", {"Over Here"}));
