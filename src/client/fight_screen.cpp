@@ -25,8 +25,9 @@ constexpr std::pair<Key, MenuKey> KEYS[] = {
 };
 // clang-format on
 
-// A key that was meant for the map, or pressed while others acted, chooses nothing in the menu that has just opened.
-constexpr auto NEW_MENU = 300ms;
+// A key that was meant for the map, or pressed while others acted, chooses nothing in the menu that has just opened. Whoever
+// runs into a fight has to let his keys rest first.
+constexpr auto NEW_MENU = 300ms, NEW_FIGHT = 500ms;
 
 MenuKey meaning_of(Key key) {
     for (const auto& [known, meaning] : KEYS) {
@@ -70,10 +71,14 @@ void FightScreen::handle(const Event& event) {
     const bool swallowed = keys_.swallows(event);
     keys_.watch(event);
     if (!battle_ || swallowed || pressed(event) == Key::none) return;
-    if (battle_->menu() && play_.now() - menu_since_ < NEW_MENU) return;
-    // A held key walks through a list, and neither decides anything nor closes the recap.
     const MenuKey key = meaning_of(event.key);
     const bool walks = battle_->menu() && key != MenuKey::confirm && key != MenuKey::back;
+    if (battle_->menu() && play_.now() - menu_since_ < (still_walks_ ? NEW_FIGHT : NEW_MENU)) {
+        if (still_walks_ && walks) menu_since_ = std::max(menu_since_, play_.now());
+        return;
+    }
+    still_walks_ = false;
+    // A held key walks through a list, and neither decides anything nor closes the recap.
     if (!event.repeated || walks) battle_->press(key, play_.now());
 }
 
@@ -92,6 +97,7 @@ void FightScreen::draw(Canvas& canvas, const Pointer& pointer) {
 
 void FightScreen::fight_begins(std::shared_ptr<Battle> battle) {
     battle_ = std::move(battle);
+    still_walks_ = true;
     view_.fight_begins(battle_);
     Random random; // its own: the picture takes none of the game's chance
     intro_.emplace(random.chance(0.5) ? BattleIntro::Mode::blur_spin : BattleIntro::Mode::checker, battle_->began(),

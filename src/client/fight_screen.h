@@ -51,7 +51,8 @@ private:
     BattleView view_;
     std::optional<BattleIntro> intro_; // is shown in place of the view while it lasts
     KeyLatch keys_;
-    Tick menu_since_; // the last menu opened no earlier
+    Tick menu_since_;         // the last menu opened no earlier
+    bool still_walks_ = true; // the player hasn't let go of the keys that led him into the fight
 };
 
 } // namespace qm

@@ -106,6 +106,8 @@ std::optional<Card> card_of_gear(const Play& play, const Item& item) {
     return card;
 }
 
+Card card_of_ware(const Item& item) { return {{title_of(item), {use_of(item), LABEL}}}; }
+
 std::string use_of_material(const Item& item) {
     std::vector<std::string> professions;
     for (const std::string_view skill : SKILLS) {
@@ -114,7 +116,8 @@ std::string use_of_material(const Item& item) {
     return professions.empty() ? "Material for crafting" : "Tool for " + join(professions, ", ");
 }
 
-// What cures and what restores tells itself; the rest is known by its type.
+} // namespace
+
 std::string use_of(const Item& item) {
     const std::string type = lower(item.type);
     if (type == "healing" || type == "consumable") return fmt::format("Restores {} HP", item.effect);
@@ -129,19 +132,17 @@ std::string use_of(const Item& item) {
     return "Cures " + join(cured, ", ");
 }
 
-} // namespace
-
 void draw_item_compare_tooltip(Canvas& canvas, const Play& play, const Item& item, const Pointer& pointer,
                                std::string_view hint) {
     std::optional<Card> card = card_of_gear(play, item);
-    if (!card) return;
-    card->foot = {std::string(hint), HINT};
+    if (card) card->foot = {std::string(hint), HINT};
+    if (!card) card = card_of_ware(item);
     draw_card(canvas, play.type.menu, *std::move(card), pointer.logical() + Point{51, 16});
 }
 
 void draw_ware_card(Canvas& canvas, const Play& play, const Item& item, TooltipLine price, Point corner) {
     std::optional<Card> card = card_of_gear(play, item);
-    if (!card) card = Card{{title_of(item), {use_of(item), LABEL}}};
+    if (!card) card = card_of_ware(item);
     card->foot = std::move(price);
     draw_card(canvas, play.type.menu, *std::move(card), corner);
 }

@@ -1,6 +1,7 @@
 // The box that tells what an item is, and what wearing it would change.
 #pragma once
 
+#include <string>
 #include <string_view>
 
 #include "ui/panel_parts.h"
@@ -10,7 +11,10 @@ namespace qm {
 class Play;
 struct Item;
 
-// The box beside the pointer, which only gear has. The `hint` is its last line, and may be empty.
+// What an item that isn't worn is good for, such as "Restores 50 HP" or "Material for crafting".
+std::string use_of(const Item& item);
+
+// The box beside the pointer. The `hint` is the last line of one about gear, and may be empty.
 void draw_item_compare_tooltip(Canvas& canvas, const Play& play, const Item& item, const Pointer& pointer,
                                std::string_view hint = "ENTER/SPACE to equip");
 

@@ -37,7 +37,8 @@ public:
 
     virtual Grip grip() const = 0;
     // What the monsters of the map have to mind while it is open.
-    virtual Attention attention() const { return Attention::free; }
+    // Monsters wait for whoever is busy with a panel alone.
+    virtual Attention attention() const { return grip() == Grip::modal ? Attention::served : Attention::free; }
 
     // Says whether the panel used the event, which nobody else hears of then. Who uses a press of the pointer gets the
     // moves and the release that follow, wherever they happen.

@@ -139,10 +139,15 @@ TEST_F(FightOnScreen, AKeyThatWasMeantForTheMapChoosesNothing) {
     Guest& ann = ground.join("Ann");
     ASSERT_TRUE(ann.net().start_encounter({slime(50)}, {}));
     ground.pass(420ms);
-    for (const Key key : {Key::down, Key::enter}) ann.press(key);
+    // She runs on and on, and hasn't seen yet that she fights.
+    for (const Key key : {Key::down, Key::enter, Key::right, Key::down, Key::right}) {
+        ann.press(key);
+        ground.pass(200ms);
+    }
     EXPECT_EQ(ann.net().battle()->menu()->cursor(), 0u);
+    EXPECT_EQ(ann.net().battle()->menu()->boost(), 0);
     EXPECT_EQ(ann.net().battle()->state(), BattleState::menu);
-    ground.pass(300ms);
+    ground.pass(500ms);
     ann.press(Key::down);
     EXPECT_EQ(ann.net().battle()->menu()->cursor(), 1u);
 }

@@ -212,7 +212,10 @@ bool InventoryView::back() {
 
 void InventoryView::use(std::size_t place) {
     const Item& item = play_.player().inventory.stacks.at(place).item;
-    if (lower(item.type) == "material") return log_line("[INV][USE][BLOCK] {}", escape_control(item.name));
+    if (lower(item.type) == "material") {
+        log_line("[INV][USE][BLOCK] {}", escape_control(item.name));
+        return play_.show_party_message(fmt::format("{}: {}.", item.name, use_of(item)));
+    }
     const bool worn = is_to_be_worn(item);
     std::string refusal;
     play_.net.change_character(

@@ -19,7 +19,6 @@ public:
     void open();
 
     Grip grip() const override { return preview_ ? Grip::modal : Grip::closed; }
-    Attention attention() const override { return Attention::served; }
     bool handle(const Event& event, const Pointer& pointer) override;
     void draw(Canvas& canvas, const Pointer& pointer) override;
     void back() override;

@@ -21,7 +21,6 @@ public:
     void open(const Townsman& keeper);
 
     Grip grip() const override { return state_ == State::closed ? Grip::closed : Grip::modal; }
-    Attention attention() const override { return Attention::served; }
     bool handle(const Event& event, const Pointer& pointer) override;
     void update(Tick now) override;
     void draw(Canvas& canvas, const Pointer& pointer) override;

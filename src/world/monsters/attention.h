@@ -6,7 +6,7 @@ namespace qm {
 enum class Attention {
     free,
     talking, // a line of dialogue is open: monsters come, but no fight begins
-    served,  // by a shopkeeper or the barber: the monsters wait
+    served,  // by a shopkeeper, or busy with the menu: the monsters wait
 };
 
 } // namespace qm

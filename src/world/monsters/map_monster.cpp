@@ -82,6 +82,13 @@ void MapMonster::stand() {
     moved_ = {};
 }
 
+void MapMonster::go_home() {
+    tile_ = home_;
+    spot_ = MapSpot::of(home_);
+    awake_ = false;
+    stand();
+}
+
 // ---- Where it wants to go -------------------------------------------------------------------------------------------
 
 // Nothing while the monster waits at home. Only there does it calm down.

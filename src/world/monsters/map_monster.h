@@ -45,6 +45,8 @@ public:
     // The monster stands still and touches nobody. Another pause never shortens one that runs.
     void freeze(Tick until) { frozen_until_ = std::max(frozen_until_, until); }
     void stand();
+    // It has lost the player, and got home while nobody looked.
+    void go_home();
 
     const MonsterKind& kind() const { return *kind_; }
     Tile home() const { return home_; }

@@ -7,7 +7,7 @@
 namespace qm {
 namespace {
 
-constexpr double REACH = 0.42; // tiles
+constexpr double REACH = 0.42, NOBODY_RETURNS_WITHIN = 3; // tiles
 constexpr auto HOME_STAYS_EMPTY = 45s;
 constexpr auto TOUCHED_STANDS = 3500ms, BETWEEN_TOUCHES = 2000ms, AFTER_A_FIGHT = 1200ms;
 
@@ -80,7 +80,10 @@ void MapMonsters::seed(Tile player, Tick now) {
     };
     for (const Home& home : here_->homes) {
         const auto claims = [&](const MapMonster& one) { return one.home() == home.tile || one.tile() == home.tile; };
-        if (now < home.empty_until || home.tile == player || !paths_.walkable(home.tile)) continue;
+        // Nobody comes back beside the player, and has him before he can look up.
+        const double room = home.empty_until == Tick() ? 0 : NOBODY_RETURNS_WITHIN;
+        const bool is_watched = (MapSpot::of(home.tile) - MapSpot::of(player)).is_within(room);
+        if (now < home.empty_until || is_watched || !paths_.walkable(home.tile)) continue;
         if (std::any_of(monsters.begin(), monsters.end(), claims)) continue;
         const MonsterKind* kind = &habitat.draw_kind(random_);
         // Each kind should live somewhere before one has a second home, or what a quest asks for may not be there.
@@ -132,12 +135,13 @@ void MapMonsters::touched_one_is_beaten(Tick now) {
     }
 }
 
-// The player's moment is counted from here, for the recap of a victory may have been looked at for long.
+// The player's moment is counted from here, for the recap of a victory may have been looked at for long. Whoever else ran
+// after him has gone home by then, and doesn't stand behind him.
 void MapMonsters::fight_is_over(Tick now) {
     no_touch_until_ = std::max(no_touch_until_, now + AFTER_A_FIGHT);
-    if (!touched_) return;
-    for (MapMonster& monster : touched_->range->monsters) {
-        if (monster.home() == touched_->home) monster.freeze(now + AFTER_A_FIGHT);
+    for (MapMonster& monster : here_->monsters) {
+        const bool was_touched = touched_ && touched_->range == here_ && monster.home() == touched_->home;
+        was_touched ? monster.freeze(now + AFTER_A_FIGHT) : monster.go_home();
     }
 }
 
