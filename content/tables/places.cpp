@@ -21,18 +21,18 @@ const std::vector<Place>& places() {
         {.map = "jail", .sky = Sky::ROOF},
 
         {.map = "route1", .backdrop = "plains", .monsters = {"Slime", "Rabbit", "Snake", "Hawk"}, .notice = "2"},
-        {.map = "route2", .backdrop = "plains", .monsters = {"Wolf", "Goblin", "Hawk"}, .pack = {2, 3}},
+        {.map = "route2", .backdrop = "plains", .monsters = {"Wolf", "Goblin", "Hawk"}, .pack = {2, 3}, .roaming = 3},
         {.map = "forest", .backdrop = "forest", .monsters = {"Orc", "Fae", "Treant"}, .pack = {2, 2},
-         .ambushes = 30, .fireflies = true},
-        {.map = "route3", .backdrop = "mountain", .monsters = {"Troll", "Hawk"}, .pack = {2, 2}},
+         .roaming = 4, .ambushes = 15, .fireflies = true},
+        {.map = "route3", .backdrop = "mountain", .monsters = {"Troll", "Hawk"}, .pack = {2, 2}, .roaming = 3},
 
         {.map = "cave1", .sky = Sky::ROCK, .backdrop = "cave", .monsters = {"Bat", "Spider", "Poison Spider"},
-         .pack = {2, 2}},
-        {.map = "caveroute1", .sky = Sky::ROCK, .backdrop = "cave", .monsters = {"Squir"}, .pack = {2, 3}},
+         .pack = {2, 2}, .roaming = 3},
+        {.map = "caveroute1", .sky = Sky::ROCK, .backdrop = "cave", .monsters = {"Squir"}, .pack = {2, 3}, .roaming = 3},
         {.map = "caveroute2", .sky = Sky::ROCK, .backdrop = "volcano", .monsters = {"Imp", "Dark Imp"},
-         .pack = {2, 3}},
+         .pack = {2, 3}, .roaming = 3},
         {.map = "caveroute3", .sky = Sky::ROCK, .backdrop = "volcano", .monsters = {"Dark Imp", "Scorpion"},
-         .pack = {2, 2}},
+         .pack = {2, 2}, .roaming = 4},
     };
     return ALL;
 }
@@ -60,6 +60,7 @@ std::string inhabitants(const Place& place) {
     return object({
         {"monsters", listed(place.monsters, in_quotes)},
         {"count", most ? '[' + std::to_string(fewest) + ',' + std::to_string(most) + ']' : ""},
+        {"roaming", place.roaming ? std::to_string(place.roaming) : ""},
         {"ambush_chance", place.ambushes ? share(place.ambushes) : ""},
         {"trigger_range", std::string(place.notice)},
     });

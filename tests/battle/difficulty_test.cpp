@@ -37,6 +37,19 @@ PreparationFor somebody(std::string_view jobclass, std::int64_t level) {
     return [=](Player& player, const Monster&) { veteran(std::string(jobclass), level)(player); };
 }
 
+// The same with the gear and skills that he would choose against the first monster that he is asked for. Choosing them
+// takes longer than the fights, so he does it once.
+PreparationFor somebody_ready(std::string_view jobclass, std::int64_t level) {
+    return [=, ready = std::make_shared<std::optional<Player>>()](Player& player, const Monster& monster) {
+        if (!*ready) {
+            somebody(jobclass, level)(player, monster);
+            get_ready(player, monster);
+            *ready = player;
+        }
+        player = **ready;
+    };
+}
+
 // He strikes whoever is first, and does nothing else.
 void only_attacks(Champion& champion, const Battle&) { champion.choose({"Attack"}); }
 
@@ -75,20 +88,27 @@ TEST(Difficulty, ABossBeatsWhoComesTooEarlyAndOnlyAttacks) {
 TEST(Difficulty, ABossFallsToWhoIsOfItsLevelAndUsesWhatHeHas) {
     for (const auto& [boss, level] : RIGHT_LEVELS) {
         for (const std::string_view jobclass : OFFERED_CLASSES) {
-            std::optional<Player> ready; // that takes longer than the fights
-            const auto prepare = [&](Player& player, const Monster& monster) {
-                if (!ready) {
-                    somebody(jobclass, level)(player, monster);
-                    get_ready(player, monster);
-                    ready = player;
-                }
-                player = *ready;
-            };
+            const PreparationFor prepare = somebody_ready(jobclass, level);
             int won = 0;
             for (std::uint64_t seed = 1; seed <= 3 && won < 2; ++seed) won += wins(prepare, boss, does_his_best, seed);
             EXPECT_EQ(won, 2) << jobclass << " against " << boss;
         }
     }
+}
+
+// Or a warrior would need nothing else for the whole story.
+TEST(Difficulty, OnTheLaterRoadsAPlainBlowIsNotEnough) {
+    int plain = 0, clever = 0; // turns
+    for (const auto& [monster, level] : {std::pair{"Orc", 14}, {"Treant", 16}, {"Scorpion", 17}, {"Troll", 20}}) {
+        const PreparationFor prepare = somebody_ready("Warrior", level);
+        const auto fight = [&](int& turns, const Tactics& take_turn) {
+            const auto counts = [&](Champion& champion, const Battle& battle) { ++turns, take_turn(champion, battle); };
+            for (std::uint64_t seed = 1; seed <= 3; ++seed) wins(prepare, monster, counts, seed);
+        };
+        fight(plain, only_attacks);
+        fight(clever, does_his_best);
+    }
+    EXPECT_GE(plain, 3 * clever);
 }
 
 // It takes a monster's turn and strikes with its own strength, so it must neither be sure nor last for ever.

@@ -61,7 +61,8 @@ TEST(Habitats, NameTheMonstersOfEachMap) {
     town.write("map_monsters.json", R"({
         "Maps/Forest1.JSON": [1, "2", "x"],
         "b": {"tiers": [2], "monsters": [" slime", {"name": "bat"}, "Nobody", "SLIME"]},
-        "c": {"tiers": [2], "monsters": ["Nobody"], "count": [4, 2], "chase_range": 2, "ambush_chance": 0}})");
+        "c": {"tiers": [2], "monsters": ["Nobody"], "count": [4, 2], "chase_range": 2, "ambush_chance": 0},
+        "d": {"monsters": ["Slime"], "count": 2, "roaming": 5}})");
     const MonsterCatalog catalog(town.sheets);
     const Habitats habitats(town.assets, catalog);
     const std::pair<const char*, const char*> cases[] = {
@@ -84,6 +85,9 @@ TEST(Habitats, NameTheMonstersOfEachMap) {
     for (const auto& [friends, number] : {std::pair(0u, 1u), {2, 3}, {5, 4}}) {
         EXPECT_EQ(usual.draw_number_in_fight(friends, random), number) << friends;
     }
+    const Habitat crowded = habitats.of(MapId("d"));
+    EXPECT_EQ(crowded.draw_number_on_map(900, random), 5);
+    EXPECT_EQ(crowded.draw_number_in_fight(0, random), 2);
     EXPECT_EQ(counted.senses.trigger, 2);
     EXPECT_EQ(counted.ambush_chance, 0.35);
 }

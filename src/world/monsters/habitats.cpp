@@ -51,6 +51,7 @@ Habitat read_habitat(const MonsterCatalog& catalog, const json::value& entry) {
     const json::array* tiers = find_array(*fields, "tiers");
     if (habitat.pool.empty() && tiers) habitat.pool = of_tiers(catalog, *tiers);
     read_count(find(*fields, "count"), habitat);
+    habitat.roaming = int_or(*fields, "roaming", 0);
 
     const auto number = [&](std::string_view key, double usual) {
         const double value = real_or(*fields, key, 0);
@@ -77,7 +78,7 @@ const MonsterKind& Habitat::draw_kind(Random& random) const {
 
 std::size_t Habitat::draw_number_on_map(std::size_t spawn_tiles, Random& random) const {
     const auto tiles = static_cast<std::int64_t>(spawn_tiles);
-    std::int64_t number = random.whole(fewest, most);
+    std::int64_t number = roaming > 0 ? roaming : random.whole(fewest, most);
     if (number <= 0) number = std::clamp(tiles / TILES_FOR_EACH, USUAL_FEWEST, USUAL_MOST);
     return static_cast<std::size_t>(std::min(number, tiles));
 }

@@ -21,7 +21,8 @@ struct Senses {
 // Who lives on a map, and how.
 struct Habitat {
     std::vector<const MonsterKind*> pool;
-    std::int64_t fewest = 0, most = 0; // on the map, and in each fight; 0: the usual numbers
+    std::int64_t fewest = 0, most = 0; // in each fight, and on the map; 0: the usual numbers
+    std::int64_t roaming = 0;          // on the map, if it isn't the same number
     Senses senses;
     double ambush_chance = 0.35;
 
