@@ -6,9 +6,6 @@ namespace qm {
 
 const PlayerChange& UnconfirmedChanges::add(PlayerChange change) {
     if (changes_.size() == MOST) changes_.pop_front();
-    if (replaces_belongings(change)) {
-        for (PlayerChange& earlier : changes_) earlier.items.clear(); // nothing is left of them
-    }
     change.n = ++last_;
     return changes_.emplace_back(std::move(change));
 }
@@ -18,24 +15,12 @@ void UnconfirmedChanges::confirm(std::int64_t n) {
     if (!replace_belongings()) claimed_.clear();
 }
 
-std::size_t UnconfirmedChanges::items() const {
-    std::size_t count = 0;
-    for (const PlayerChange& change : changes_) count += change.items.size();
-    return count;
-}
-
 bool UnconfirmedChanges::replace_belongings() const {
     return std::any_of(changes_.begin(), changes_.end(), replaces_belongings);
 }
 
 bool UnconfirmedChanges::fit(const json::object& report) const {
-    if (changes_.empty() || replace_belongings()) return true;
-    json::object trial = report;
-    return std::all_of(changes_.begin(), changes_.end(), [&](const PlayerChange& change) {
-        const bool fits = has_what_it_takes(trial, change);
-        if (fits) change_snapshot(trial, change);
-        return fits;
-    });
+    return replace_belongings() || has_what_they_take(report, changes_);
 }
 
 bool UnconfirmedChanges::catch_up(json::object& report) {
@@ -49,7 +34,7 @@ bool UnconfirmedChanges::catch_up(json::object& report) {
     }
     json::object known = report;
     for (const auto& [key, value] : claimed_) known[key] = value;
-    for (const PlayerChange& change : changes_) change_snapshot(known, change);
+    change_snapshot(known, changes_);
     for (auto& field : report) field.value() = std::move(known.at(field.key()));
     return !replaced;
 }
