@@ -82,8 +82,10 @@ public:
         data["changes_seen"] = 0;
         measure(write_json(json::object{{"type", "player_update"}, {"data", data}}), [this] {
             for (int i = 0; i < 100; ++i) {
-                apply_change(*table_.server, seats_[0]->record(),
-                             {.gold = 1, .items = {{{{"name", fmt::format("Thing {}", 9 * i)}, {"effect", 0}}, 1}}});
+                apply_change(
+                    *table_.server, seats_[0]->record(),
+                    {.gold = 1,
+                     .items = {{{{"name", fmt::format("Thing {}", 9 * i)}, {"effect", 0}}, i % 2 == 0 ? 1 : -1}}});
             }
         });
     }

@@ -121,7 +121,7 @@ std::optional<std::size_t> BagChanges::place_of(const json::value& entry) const 
 }
 
 bool BagChanges::fit(const json::array& bag) const {
-    if (sums_.empty()) return true;
+    if (std::ranges::all_of(sums_, [](const Sum& sum) { return sum.lowest == 0; })) return true;
     std::vector<std::int64_t> held(sums_.size());
     for (const json::value& entry : bag) {
         if (const auto place = place_of(entry)) held[*place] = std::min(held[*place] + quantity_of(entry), MOST_PIECES);

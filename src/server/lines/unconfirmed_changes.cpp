@@ -32,10 +32,14 @@ bool UnconfirmedChanges::catch_up(json::object& report) {
             if (field.key() != "inventory") claimed_[field.key()] = std::move(field.value());
         }
     }
-    json::object known = report;
-    for (const auto& [key, value] : claimed_) known[key] = value;
-    change_snapshot(known, changes_);
-    for (auto& field : report) field.value() = std::move(known.at(field.key()));
+    // Done to the report itself, since a copy of a long bag costs the others some of their time.
+    std::vector<std::string> untold;
+    for (const auto& [key, value] : claimed_) {
+        if (!report.contains(key)) untold.emplace_back(key);
+        report[key] = value;
+    }
+    change_snapshot(report, changes_);
+    for (const std::string& key : untold) report.erase(key);
     return !replaced;
 }
 
