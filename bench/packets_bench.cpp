@@ -37,7 +37,7 @@ json::object large_character() {
         bag.push_back(json::object{{"item", {{"name", fmt::format("Thing {}", i)}, {"type", "material"}, {"price", i}}},
                                    {"quantity", 1 + i % 9}});
     }
-    bag.push_back(json::object{{"item", {{"name", "Rope"}, {"effect", 0}}}, {"quantity", 9'999}});
+    bag.push_back(json::object{{"item", {{"name", "Rope"}, {"type", "material"}, {"effect", 0}}}, {"quantity", 9'999}});
     return {{"inventory", std::move(bag)},
             {"professions", numbered(900, {{"level", 1}, {"xp", 2}})},
             {"skill_tree_ranks", numbered(900, 1)},
@@ -76,14 +76,16 @@ public:
         costs_.push_back(std::move(cost));
     }
 
-    // A report that left before he heard of many sales.
+    // A report that left before he heard of many sales, each of another thing.
     void measure_late_report() {
         json::object data = large_character();
         data["changes_seen"] = 0;
         measure(write_json(json::object{{"type", "player_update"}, {"data", data}}), [this] {
-            for (int i = 0; i < 60; ++i) {
-                apply_change(*table_.server, seats_[0]->record(),
-                             {.gold = 1, .items = {{{{"name", "Rope"}, {"effect", 0}}, i % 2 == 0 ? 1 : -1}}});
+            for (int i = 0; i < 100; ++i) {
+                apply_change(
+                    *table_.server, seats_[0]->record(),
+                    {.gold = 1,
+                     .items = {{{{"name", fmt::format("Thing {}", 9 * i)}, {"effect", 0}}, i % 2 == 0 ? 1 : -1}}});
             }
         });
     }

@@ -57,11 +57,9 @@ void shift_maxima(const json::object& snapshot, const json::object& stats, json:
     }
 }
 
-void change_bag(json::array& bag, const PlayerChange& change) {
-    for (const auto& [item, quantity] : change.items) {
-        if (quantity > 0) put_into_bag(bag, item, quantity);
-        if (quantity < 0) take_from_bag(bag, id_of_item(item), -quantity);
-    }
+void add_items(BagChanges& bag, const PlayerChange& change) {
+    if (replaces_belongings(change)) bag = {}; // nothing is left of what was before
+    for (const auto& [item, quantity] : change.items) bag.add(item, quantity);
 }
 
 json::object fields_but_bag_after(const PlayerChange& change, const json::object& snapshot) {
@@ -117,18 +115,24 @@ PlayerChange read_player_change(const json::object& packet) {
 json::object fields_after(const PlayerChange& change, const json::object& snapshot) {
     json::object fields = fields_but_bag_after(change, snapshot);
     const json::array* bag = find_array(snapshot, "inventory");
-    if (bag && !change.items.empty() && !replaces_belongings(change)) {
-        change_bag(fields.emplace("inventory", *bag).first->value().get_array(), change);
+    if (bag && !change.items.empty()) {
+        BagChanges items;
+        add_items(items, change);
+        items.apply(fields.emplace("inventory", *bag).first->value().get_array());
     }
     return fields;
 }
 
-void change_snapshot(json::object& snapshot, const PlayerChange& change) {
-    for (auto& field : fields_but_bag_after(change, snapshot)) {
-        if (json::value* value = snapshot.if_contains(field.key())) *value = std::move(field.value());
+void change_snapshot(json::object& snapshot, const std::deque<PlayerChange>& changes) {
+    BagChanges items;
+    for (const PlayerChange& change : changes) {
+        for (auto& field : fields_but_bag_after(change, snapshot)) {
+            if (json::value* value = snapshot.if_contains(field.key())) *value = std::move(field.value());
+        }
+        add_items(items, change);
     }
     json::value* bag = snapshot.if_contains("inventory");
-    if (bag && bag->is_array() && !replaces_belongings(change)) change_bag(bag->get_array(), change);
+    if (bag && bag->is_array()) items.apply(bag->get_array());
 }
 
 PlayerChange all_belongings_of(const json::object& record) {
@@ -141,17 +145,21 @@ PlayerChange all_belongings_of(const json::object& record) {
 
 bool replaces_belongings(const PlayerChange& change) { return change.set.contains("inventory"); }
 
-bool has_what_it_takes(const json::object& snapshot, const PlayerChange& change) {
+bool has_what_they_take(const json::object& snapshot, const std::deque<PlayerChange>& changes) {
     const json::value* gold = find(snapshot, "gold");
-    if (gold && change.gold < 0 && as_int(*gold).value_or(0) + change.gold < 0) return false;
+    std::int64_t coins = gold ? as_int(*gold).value_or(0) : 0;
+    BagChanges items;
+    for (const PlayerChange& change : changes) {
+        if (gold && change.gold < 0 && coins + change.gold < 0) return false;
+        coins = shifted(coins, change.gold);
+        add_items(items, change);
+    }
     const json::array* bag = find_array(snapshot, "inventory");
+    if (bag) return items.fit(*bag);
     // What somebody puts on has come out of his bag. Who tells only of the one may have taken what is no longer there.
     const bool hides_bag =
-        !bag && std::any_of(snapshot.begin(), snapshot.end(), [](const auto& field) { return is_gear(field.key()); });
-    return std::all_of(change.items.begin(), change.items.end(), [&](const PlayerChange::Items& items) {
-        if (items.quantity >= 0) return true;
-        return bag ? count_in_bag(*bag, id_of_item(items.item)) >= -items.quantity : !hides_bag;
-    });
+        std::any_of(snapshot.begin(), snapshot.end(), [](const auto& field) { return is_gear(field.key()); });
+    return !hides_bag || items.fit({});
 }
 
 } // namespace qm

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <deque>
 #include <vector>
 
 #include "base/json.h"
@@ -35,13 +36,14 @@ PlayerChange read_player_change(const json::object& packet);
 // The fields that the change touches, as they are after it. `snapshot` may be a part of one: a difference to something
 // that it doesn't hold is left out.
 json::object fields_after(const PlayerChange& change, const json::object& snapshot);
-// Does the change to those of its fields that the snapshot has.
-void change_snapshot(json::object& snapshot, const PlayerChange& change);
+// Does the changes, the oldest first, to those of their fields that the snapshot has.
+void change_snapshot(json::object& snapshot, const std::deque<PlayerChange>& changes);
 
 // Gold, bag and gear belong together: each can turn into the others. So somebody gets all of them anew, or none.
 PlayerChange all_belongings_of(const json::object& record);
 bool replaces_belongings(const PlayerChange& change);
-// Whether somebody has what the change takes, as far as the snapshot tells.
-bool has_what_it_takes(const json::object& snapshot, const PlayerChange& change);
+// Whether somebody always has what the changes take, as far as the snapshot tells. None of them replaces his
+// belongings.
+bool has_what_they_take(const json::object& snapshot, const std::deque<PlayerChange>& changes);
 
 } // namespace qm

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <array>
 
+#include "base/numbers.h"
 #include "base/text.h"
 #include "model/item_catalogue.h"
 
@@ -28,36 +29,36 @@ bool spells(std::string_view text, std::string_view normal) {
     return normal.empty();
 }
 
-bool has_id(const json::object& object, std::string_view normal) {
+template <class Test>
+bool any_id(const json::object& object, const Test& test) {
     return std::any_of(ID_KEYS.begin(), ID_KEYS.end(), [&](std::string_view key) {
         const json::value* id = find(object, key);
         const json::string* text = id ? id->if_string() : nullptr;
-        return text ? spells(*text, normal) : id && spells(as_text(*id).value_or(""), normal);
+        return text ? test(*text) : id && test(as_text(*id).value_or(""));
     });
 }
 
-bool matches(const json::value& entry, std::string_view normal) {
-    if (normal.empty()) return false;
+// Whether one of the names under which the entry is known passes the test.
+template <class Test>
+bool any_name(const json::value& entry, const Test& test) {
     if (const json::string* name = name_in(entry)) {
-        if (spells(*name, normal)) return true;
+        if (test(*name)) return true;
         const Item* meant = find_item(*name); // the name may be an alias
-        if (meant && spells(meant->name, normal)) return true;
+        if (meant && test(meant->name)) return true;
     }
     const json::object* object = entry.if_object();
     if (!object) return false;
     const json::object* item = find_object(*object, "item");
-    return has_id(*object, normal) || (item && has_id(*item, normal));
+    return any_id(*object, test) || (item && any_id(*item, test));
+}
+
+bool matches(const json::value& entry, std::string_view normal) {
+    return !normal.empty() && any_name(entry, [&](std::string_view name) { return spells(name, normal); });
 }
 
 // As a character reads it: what lies in his bag lies there once at least.
 std::int64_t quantity_of(const json::value& entry) {
-    return entry.is_object() ? std::max<std::int64_t>(1, int_or(entry.get_object(), "quantity", 1)) : 1;
-}
-
-template <class Bag>
-auto first_stack(Bag& bag, std::string_view item_id) {
-    const std::string normal = loose_item_name(item_id);
-    return std::find_if(bag.begin(), bag.end(), [&](const json::value& entry) { return matches(entry, normal); });
+    return entry.is_object() ? bound<std::int64_t>(int_or(entry.get_object(), "quantity", 1), 1, MOST_PIECES) : 1;
 }
 
 void give_item(json::value& named_entry, json::object item) {
@@ -81,7 +82,8 @@ std::string id_of_item(const json::object& item) {
 }
 
 std::optional<json::object> item_in_bag(const json::array& bag, std::string_view item_id) {
-    const auto stack = first_stack(bag, item_id);
+    const std::string normal = loose_item_name(item_id);
+    const auto stack = std::ranges::find_if(bag, [&](const json::value& entry) { return matches(entry, normal); });
     if (stack == bag.end()) return std::nullopt;
     if (const json::string* name = name_in(*stack)) return item_or_stub(*name);
     const json::object* inside = find_object(stack->get_object(), "item");
@@ -100,28 +102,53 @@ std::int64_t count_in_bag(const json::array& bag, std::string_view item_id) {
     return count;
 }
 
-void put_into_bag(json::array& bag, const json::object& item, std::int64_t quantity) {
-    const auto stack = first_stack(bag, id_of_item(item));
-    if (stack == bag.end()) {
-        bag.push_back(json::object{{"item", item}, {"quantity", quantity}});
-        return;
-    }
-    const std::int64_t together = std::min(quantity_of(*stack) + std::min(quantity, MOST_PIECES), MOST_PIECES);
-    if (name_in(*stack)) give_item(*stack, item);
-    stack->get_object()["quantity"] = together;
+void BagChanges::add(const json::object& item, std::int64_t quantity) {
+    const auto [place, is_new] = places_.try_emplace(loose_item_name(id_of_item(item)), sums_.size());
+    if (is_new) sums_.push_back({&item});
+    Sum& sum = sums_[place->second];
+    sum.total = bound(sum.total + bound(quantity, -MOST_PIECES, MOST_PIECES), -MOST_PIECES, MOST_PIECES);
+    sum.lowest = std::min(sum.lowest, sum.total);
 }
 
-void take_from_bag(json::array& bag, std::string_view item_id, std::int64_t quantity) {
-    const std::string normal = loose_item_name(item_id);
+std::optional<std::size_t> BagChanges::place_of(const json::value& entry) const {
+    std::optional<std::size_t> found;
+    any_name(entry, [&](std::string_view name) {
+        const auto place = places_.find(loose_item_name(name));
+        if (place != places_.end() && !place->first.empty()) found = place->second;
+        return found.has_value();
+    });
+    return found;
+}
+
+bool BagChanges::fit(const json::array& bag) const {
+    if (std::ranges::all_of(sums_, [](const Sum& sum) { return sum.lowest == 0; })) return true;
+    std::vector<std::int64_t> held(sums_.size());
+    for (const json::value& entry : bag) {
+        if (const auto place = place_of(entry)) held[*place] = std::min(held[*place] + quantity_of(entry), MOST_PIECES);
+    }
+    return std::ranges::equal(held, sums_, [](std::int64_t had, const Sum& sum) { return had + sum.lowest >= 0; });
+}
+
+void BagChanges::apply(json::array& bag) const {
+    if (sums_.empty()) return;
+    std::vector<std::int64_t> to_do;
+    for (const Sum& sum : sums_) to_do.push_back(sum.total);
     json::array rest;
+    rest.reserve(bag.size());
     for (json::value& entry : bag) {
-        if (quantity > 0 && matches(entry, normal)) {
-            const std::int64_t held = quantity_of(entry), taken = std::min(held, quantity);
-            quantity -= taken;
-            if (taken == held) continue;
-            entry.get_object()["quantity"] = held - taken;
+        const auto place = place_of(entry);
+        if (place && to_do[*place] != 0) {
+            std::int64_t& difference = to_do[*place];
+            const std::int64_t held = quantity_of(entry), left = bound<std::int64_t>(held + difference, 0, MOST_PIECES);
+            if (difference > 0 && name_in(entry)) give_item(entry, *sums_[*place].item);
+            difference = difference > 0 ? 0 : difference + held - left;
+            if (left == 0) continue;
+            entry.get_object()["quantity"] = left;
         }
         rest.push_back(std::move(entry));
+    }
+    for (std::size_t i = 0; i < to_do.size(); ++i) {
+        if (to_do[i] > 0) rest.push_back(json::object{{"item", *sums_[i].item}, {"quantity", to_do[i]}});
     }
     bag = std::move(rest);
 }

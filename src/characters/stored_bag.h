@@ -9,6 +9,8 @@
 #include <optional>
 #include <string>
 #include <string_view>
+#include <unordered_map>
+#include <vector>
 
 #include "base/json.h"
 
@@ -24,10 +26,29 @@ std::optional<json::object> item_in_bag(const json::array& bag, std::string_view
 // How many pieces of an item are in the bag, over all its stacks.
 std::int64_t count_in_bag(const json::array& bag, std::string_view item_id);
 
-// Adds pieces to the first stack of the item's id, which keeps its own item, or else as a new stack at the end.
-void put_into_bag(json::array& bag, const json::object& item, std::int64_t quantity);
-// Takes pieces from the stacks in their order, as far as they reach. An emptied stack goes.
-void take_from_bag(json::array& bag, std::string_view item_id, std::int64_t quantity);
+// What comes into a bag and goes out of it, one after the other. It is done to the bag in one pass, for both may be
+// long.
+class BagChanges {
+public:
+    // So many pieces come; below 0, they go. The item must stay until all is done.
+    void add(const json::object& item, std::int64_t quantity);
+
+    // Whether the bag always has what goes out.
+    bool fit(const json::array& bag) const;
+    // Adds pieces to the first stack of the item's id, which keeps its own item, or else as a new stack at the end.
+    // Takes pieces from the stacks in their order, as far as they reach. An emptied stack goes.
+    void apply(json::array& bag) const;
+
+private:
+    struct Sum {
+        const json::object* item;
+        std::int64_t total = 0, lowest = 0; // at the end, and on the way there
+    };
+    std::optional<std::size_t> place_of(const json::value& entry) const;
+
+    std::vector<Sum> sums_;
+    std::unordered_map<std::string, std::size_t> places_; // among the sums, by id
+};
 
 // The bag with a whole item in place of each that is only named.
 json::array with_whole_items(json::array bag);

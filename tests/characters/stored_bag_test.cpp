@@ -28,11 +28,27 @@ TEST(StoredBag, EveryShapeOfEntryIsFoundAndAllElseIsLeftAlone) {
          }) {
         json::array bag = parse_json(c.before).as_array();
         const std::int64_t held = count_in_bag(bag, "iron_ore");
-        if (c.difference > 0) put_into_bag(bag, ore, c.difference);
-        if (c.difference < 0) take_from_bag(bag, "Iron Ore", -c.difference);
+        BagChanges changes;
+        changes.add(ore, c.difference);
+        changes.apply(bag);
         EXPECT_EQ(write_json(bag), c.after) << c.what;
         EXPECT_EQ(count_in_bag(bag, " IRON ORE"), std::max<std::int64_t>(0, held + c.difference)) << c.what;
         EXPECT_EQ(count_in_bag(bag, "_"), 0) << c.what;
+    }
+}
+
+TEST(StoredBag, WhatGoesOutMustBeThereByThen) {
+    const json::object ore{{"name", "Iron Ore"}}, rope{{"name", "Rope"}};
+    for (const auto& [first, second, fits] : {std::tuple{1, -3, true}, {-3, 1, false}, {-2, -1, false}}) {
+        json::array bag{json::object{{"item", ore}, {"quantity", 2}}, "Gem"};
+        BagChanges changes;
+        for (const int quantity : {first, second}) {
+            changes.add(ore, quantity);
+            changes.add(rope, 1);
+        }
+        EXPECT_EQ(changes.fit(bag), fits) << first << ' ' << second;
+        changes.apply(bag);
+        EXPECT_EQ(write_json(bag), R"(["Gem",{"item":{"name":"Rope"},"quantity":2}])");
     }
 }
 

@@ -116,7 +116,7 @@ void trade_until_killed(ServerProcess& server, const Ledger& ledger, std::size_t
             busy = &client;
         }
     }
-    if (busy) busy->expect("auction_snapshot", 30s);
+    if (busy) busy->expect("auction_result", 30s);
     std::this_thread::sleep_for(std::chrono::microseconds(random.whole(0, 1 << random.whole(10, 19))));
     server.end(SIGKILL);
 }

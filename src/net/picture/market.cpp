@@ -11,11 +11,8 @@ std::string name_in(const json::object& row, std::string_view key) {
     return std::string(first_characters(text_or(row, key, ""), AuctionRow::LONGEST_NAME));
 }
 
-// It may come alone or as a stack.
 std::optional<Item> item_from_payload(const json::object* payload) {
-    if (!payload) return std::nullopt;
-    if (const json::object* inner = find_object(*payload, "item")) payload = inner;
-    if (!find(*payload, "name") || !find(*payload, "type")) return std::nullopt;
+    if (!payload || !find(*payload, "name") || !find(*payload, "type")) return std::nullopt;
     std::optional<Item> item;
     guarded("[NET][AUCTION][WARN]", [&] {
         item = Item::from_dict(*payload);

@@ -21,8 +21,11 @@ constexpr std::int64_t SHORTEST_S = 30, USUAL_S = 600, LONGEST_S = 24 * 60 * 60;
 constexpr std::size_t LONGEST_ITEM_ID = 100, AUCTION_ID_DIGITS = 12;
 constexpr std::ptrdiff_t MOST_LISTINGS = 20; // of one player
 constexpr std::size_t MOST_BYTES = 25'000;   // of his listings together; twenty usual ones have half of it
-// The buyer's client writes every key that an item can have, and his record takes no bag with a larger one.
+// The buyer's record takes no bag with a larger one.
 constexpr std::size_t LARGEST_ITEM = reported::LARGEST_ITEM / 2;
+// A full house is as long as a line can be, and fills nobody's line but the asker's. Whoever bids asks after each bid,
+// so only a part of it counts, enough to stop one who asks without end.
+constexpr std::size_t CHARGED_ONE_BYTE_IN = 8;
 
 struct Refusal : std::runtime_error {
     using std::runtime_error::runtime_error;
@@ -39,17 +42,10 @@ void answering_refusals(GameServer& server, SessionId asker, Deed deed) {
     }
 }
 
-void show_listings(GameServer& server, Session& session) {
-    const EncodedPacket& snapshot = server.auctions.snapshot();
-    session.allowance.spend(snapshot.line.size());
-    server.outbox.send(session, snapshot);
-}
-
-// The others who look at the listings hear of it from `update_auctions`.
+// His client asks for the listings then, and the others who look at them hear of it from `update_auctions`.
 void tell_success(GameServer& server, SessionId asker, json::object listing) {
     Session* session = server.sessions.find(asker);
     if (!session) return;
-    show_listings(server, *session);
     server.outbox.send(*session,
                        json::object{{"type", "auction_result"}, {"status", "ok"}, {"auction", std::move(listing)}});
 }
@@ -63,33 +59,31 @@ std::optional<std::int64_t> number_in(const json::object& packet, std::string_vi
 
 // ---- Listing --------------------------------------------------------------------------------------------------------
 
-bool fits_into_any_bag(const json::object& item) {
-    const auto read = read_item(item);
-    return written_size(item, LARGEST_ITEM + 1) <= LARGEST_ITEM &&
-           (!read || written_size(read->to_dict(), LARGEST_ITEM + 1) <= LARGEST_ITEM);
+// Whoever buys wears it in good faith: no bonus of the seller's invention, and nothing that only the seller knows of.
+std::optional<Item> as_its_buyer_gets_it(const json::object& item) {
+    const Item* known = find_item(id_of_item(item));
+    if (!known) return read_item(item);
+    Item sold = *known;
+    sold.rarity = text_or(item, "rarity", known->rarity);
+    return sold;
 }
 
 // What is sold is what lies in his bag, whatever the packet says of it.
 json::object item_on_offer(const PlayerRecord& seller, std::string_view item_id, std::int64_t quantity) {
     const json::array* bag = find_array(seller.fields(), "inventory");
     const bool is_name = first_characters(item_id, LONGEST_ITEM_ID).size() == item_id.size();
-    auto item = bag && is_name ? item_in_bag(*bag, item_id) : std::nullopt;
-    if (!item || count_in_bag(*bag, id_of_item(*item)) < quantity) throw Refusal("Not enough quantity to list");
-    // Whoever buys wears it in good faith: no bonus of the seller's invention.
-    if (const Item* known = find_item(id_of_item(*item))) {
-        const std::string rarity = text_or(*item, "rarity", known->rarity);
-        item = known->to_dict();
-        (*item)["rarity"] = rarity;
-    }
-    if (!fits_into_any_bag(*item)) throw Refusal("Nobody could carry that item home.");
-    return *std::move(item);
+    const auto found = bag && is_name ? item_in_bag(*bag, item_id) : std::nullopt;
+    const auto item = found ? as_its_buyer_gets_it(*found) : std::nullopt;
+    if (!item || count_in_bag(*bag, item->name) < quantity) throw Refusal("Not enough quantity to list");
+    json::object on_offer = item->to_dict();
+    if (written_size(on_offer, LARGEST_ITEM + 1) > LARGEST_ITEM) throw Refusal("Nobody could carry that item home.");
+    return on_offer;
 }
 
 Listing read_listing(const Request& request) {
     const json::object& packet = request.packet;
     Listing listing;
     listing.seller_id = request.id();
-    listing.item_id = text_or(packet, "item_id", "");
     listing.quantity = number_in(packet, "quantity").value_or(0);
     listing.starting_bid = number_in(packet, "starting_bid").value_or(0);
     listing.buyout = number_in(packet, "buyout");
@@ -97,7 +91,7 @@ Listing read_listing(const Request& request) {
     listing.ends_at = request.now.seconds() + static_cast<double>(duration);
 
     if (listing.quantity <= 0) throw Refusal("quantity must be > 0");
-    listing.item = item_on_offer(request.player, listing.item_id, listing.quantity);
+    listing.item = item_on_offer(request.player, text_or(packet, "item_id", ""), listing.quantity);
     if (listing.starting_bid <= 0) throw Refusal("starting_bid must be > 0");
     if (listing.buyout && *listing.buyout < listing.starting_bid) throw Refusal("buyout must be >= starting_bid");
     do {
@@ -181,8 +175,10 @@ void place_bid(const Request& request) {
 } // namespace
 
 void handle_auction_snapshot(const Request& request) {
+    const EncodedPacket& snapshot = request.server.auctions.snapshot();
     request.server.auctions.watched_by(request.session.id, request.now.tick);
-    show_listings(request.server, request.session);
+    request.session.allowance.spend(snapshot.line.size() / CHARGED_ONE_BYTE_IN);
+    request.server.outbox.send(request.session, snapshot);
 }
 
 void handle_auction_list(const Request& request) {

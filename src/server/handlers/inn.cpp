@@ -97,11 +97,14 @@ void rest(const Request& request, const PlayerRecord& payer, PlayerRecord& guest
         for (const auto& status : statuses_of(guest)) change.set[status.key()] = 0;
     }
     apply_change(request.server, guest, std::move(change), Onlookers::told_by_caller);
-    // There he wakes after a defeat. The inn is where the payer is: who was in the wild meanwhile would wake among the
-    // monsters that beat him, again and again.
-    guest.set("last_inn_map", json::value(payer.map()));
-    guest.set("last_inn_x", payer.x());
-    guest.set("last_inn_y", payer.y());
+    // There he wakes after a defeat. The inn is where the payer is, if there is one: in the wild he would wake among
+    // the monsters that beat him, again and again.
+    const Residents& people = request.server.residents;
+    if (people.empty() || people.has_inn(payer.map_key())) {
+        guest.set("last_inn_map", json::value(payer.map()));
+        guest.set("last_inn_x", payer.x());
+        guest.set("last_inn_y", payer.y());
+    }
 
     request.session.allowance.spend(tell_of(request.server, guest, news_of_rest(guest)));
 }

@@ -41,14 +41,31 @@ std::string named_map(const Request& request) {
 bool is_short(std::string_view key) { return first_characters(key, LONGEST_KEY).size() == key.size(); }
 
 // Clients call a node by its map and tile, as "cave:3:4". Any other key is no node of theirs, and empties none.
-bool is_far_off(const Request& request, const std::string& key) {
+struct NodeKey {
+    std::string map;
+    Tile tile;
+};
+
+std::optional<NodeKey> read_key(const std::string& key) {
     const std::size_t second = key.rfind(':');
     const std::size_t first =
         second == std::string::npos || second == 0 ? std::string::npos : key.rfind(':', second - 1);
-    if (first == std::string::npos) return false;
+    if (first == std::string::npos) return std::nullopt;
     const auto x = as_int(json::value(key.substr(first + 1, second - first - 1)));
     const auto y = as_int(json::value(key.substr(second + 1)));
-    return x && y && !can_reach(request.player, key.substr(0, first), {*x, *y});
+    if (!x || !y) return std::nullopt;
+    return NodeKey{key.substr(0, first), {*x, *y}};
+}
+
+// How long he can empty the node at most; nothing when he isn't beside it, or when there is none.
+std::optional<milliseconds> longest_rest(const Request& request, const std::string& key) {
+    if (!is_short(key)) return std::nullopt;
+    const auto node = read_key(key);
+    if (node && !can_reach(request.player, node->map, node->tile)) return std::nullopt;
+    MapGrounds& maps = request.server.maps;
+    if (maps.count(request.now.tick) == 0) return LONGEST_NODE_REST; // nobody knows what is where
+    const auto rest = node ? maps.of(request.player.map(), request.now.tick).longest_rest(node->tile) : std::nullopt;
+    return rest ? std::optional(std::min(*rest, LONGEST_NODE_REST)) : std::nullopt;
 }
 
 // How long the node rests from now on, whether that is told as a duration or as its end.
@@ -115,8 +132,9 @@ void handle_prof_fall(const Request& request) {
 
 void handle_prof_cooldown(const Request& request) {
     const NodeTimes::Node node{request.player.map_key(), text_or(request.packet, "key", "")};
-    const auto rest = rest_of_node(request, LONGEST_NODE_REST);
-    if (!rest || node.key.empty() || !is_short(node.key) || is_far_off(request, node.key)) return;
+    const auto longest = longest_rest(request, node.key);
+    const auto rest = longest ? rest_of_node(request, *longest) : std::nullopt;
+    if (!rest || node.key.empty()) return;
     NodeTimes& cooldowns = request.server.node_cooldowns;
     cooldowns.set(node, request.now.tick + *rest, request.id(), request.now.tick);
     request.player.set("prof_cooldowns", cooldowns.of_player(request.id(), request.now));
@@ -127,7 +145,7 @@ void handle_prof_lock(const Request& request) {
     const std::string map = named_map(request);
     const NodeTimes::Node node{map_key(map), text_or(request.packet, "key", "")};
     const auto rest = rest_of_node(request, LONGEST_WORK);
-    if (!rest || !is_short(node.key) || node.map != request.player.map_key() || is_far_off(request, node.key)) return;
+    if (!rest || node.map != request.player.map_key() || !longest_rest(request, node.key)) return;
     const Tick now = request.now.tick;
     if (!node.key.empty()) request.server.node_locks.set(node, now + *rest, request.id(), now);
     relay_rest(request, "prof_lock", map, *rest);

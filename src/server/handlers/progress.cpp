@@ -342,6 +342,13 @@ void arrive(const Request& request, bool follows) {
     }
 }
 
+// Why he can't leave his map for that one; empty when he can. On a place that there isn't, he would strand his
+// followers.
+std::string_view reason_to_stay(const Request& request, std::string_view map) {
+    if (request.player.flag("jailed")) return "You are jailed.";
+    return request.server.maps.may_exist(map, request.now.tick) ? "" : "The server doesn't know that place.";
+}
+
 } // namespace
 
 void handle_player_update(const Request& request) {
@@ -359,9 +366,9 @@ void handle_player_update(const Request& request) {
     const std::string map = canonical_map_path(named.empty() ? player.map() : named);
     if (map_key(map).size() > LONGEST_MAP_NAME) throw std::runtime_error("the name of the map is too long");
     const bool travels = !report.progress_only && map_key(map) != player.map_key();
-    if (travels && player.flag("jailed")) {
+    if (const std::string_view reason = travels ? reason_to_stay(request, map) : ""; !reason.empty()) {
         request.reply(server.moves.teleport_packet(request.id(), player.x(), player.y(), player.map()));
-        return request.reply(server_line("You are jailed."));
+        return request.reply(server_line(reason));
     }
 
     take_progress(request, report);

@@ -26,7 +26,7 @@ void hand_over(GameServer& server, const Listing& listing, PlayerRecord& player,
     apply_change(server, player, {.gold = -price, .items = {{listing.item, listing.quantity}}});
     push_inventory(server, player);
     if (is_online(server, player)) return;
-    log_line("[AUCTION][OFFLINE][ADD] {}: +{}x {}", player.name(), listing.quantity, listing.item_id);
+    log_line("[AUCTION][OFFLINE][ADD] {}: +{}x {}", player.name(), listing.quantity, listing.item_id());
     if (price > 0) log_line("[AUCTION][OFFLINE][PAY] {}: -{}", player.name(), price);
 }
 

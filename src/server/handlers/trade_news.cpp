@@ -19,7 +19,7 @@ bool may_have_banner(GameServer& server, const PlayerRecord& trader, Moment now)
 
 // The thing by its own name, and nothing when there may be no banner.
 const Item* item_for_banner(GameServer& server, const PlayerRecord& trader, const Listing& listing, Moment now) {
-    const Item* item = find_item(listing.item_id);
+    const Item* item = find_item(listing.item_id());
     return item && may_have_banner(server, trader, now) ? item : nullptr;
 }
 

@@ -6,9 +6,6 @@ namespace qm {
 
 const PlayerChange& UnconfirmedChanges::add(PlayerChange change) {
     if (changes_.size() == MOST) changes_.pop_front();
-    if (replaces_belongings(change)) {
-        for (PlayerChange& earlier : changes_) earlier.items.clear(); // nothing is left of them
-    }
     change.n = ++last_;
     return changes_.emplace_back(std::move(change));
 }
@@ -18,24 +15,12 @@ void UnconfirmedChanges::confirm(std::int64_t n) {
     if (!replace_belongings()) claimed_.clear();
 }
 
-std::size_t UnconfirmedChanges::items() const {
-    std::size_t count = 0;
-    for (const PlayerChange& change : changes_) count += change.items.size();
-    return count;
-}
-
 bool UnconfirmedChanges::replace_belongings() const {
     return std::any_of(changes_.begin(), changes_.end(), replaces_belongings);
 }
 
 bool UnconfirmedChanges::fit(const json::object& report) const {
-    if (changes_.empty() || replace_belongings()) return true;
-    json::object trial = report;
-    return std::all_of(changes_.begin(), changes_.end(), [&](const PlayerChange& change) {
-        const bool fits = has_what_it_takes(trial, change);
-        if (fits) change_snapshot(trial, change);
-        return fits;
-    });
+    return replace_belongings() || has_what_they_take(report, changes_);
 }
 
 bool UnconfirmedChanges::catch_up(json::object& report) {
@@ -47,10 +32,14 @@ bool UnconfirmedChanges::catch_up(json::object& report) {
             if (field.key() != "inventory") claimed_[field.key()] = std::move(field.value());
         }
     }
-    json::object known = report;
-    for (const auto& [key, value] : claimed_) known[key] = value;
-    for (const PlayerChange& change : changes_) change_snapshot(known, change);
-    for (auto& field : report) field.value() = std::move(known.at(field.key()));
+    // Done to the report itself, since a copy of a long bag costs the others some of their time.
+    std::vector<std::string> untold;
+    for (const auto& [key, value] : claimed_) {
+        if (!report.contains(key)) untold.emplace_back(key);
+        report[key] = value;
+    }
+    change_snapshot(report, changes_);
+    for (const std::string& key : untold) report.erase(key);
     return !replaced;
 }
 

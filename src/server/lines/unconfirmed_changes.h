@@ -15,9 +15,6 @@ public:
     const PlayerChange& add(PlayerChange change);
     // A report knew of the change with this number, and of all before it.
     void confirm(std::int64_t n);
-    std::size_t count() const { return changes_.size(); }
-    // How many items they give and take.
-    std::size_t items() const;
 
     // Whether these changes can be done to what the player owns by this report. They can't when he has meanwhile worn,
     // sold, used up or spent what one of them takes.

@@ -90,8 +90,7 @@ void AuctionHouse::end_due(Moment now) {
     for (Entry& entry : entries_) {
         if (!entry.ended && entry.listing.ends_at <= now.seconds()) any = entry.ended = true;
     }
-    if (any) snapshot_.reset();
-    is_news_ |= any;
+    if (any) display_changed();
 }
 
 std::vector<std::string> AuctionHouse::ended() const {
@@ -118,16 +117,19 @@ void AuctionHouse::watched_by(SessionId viewer, Tick now) {
 
 std::vector<SessionId> AuctionHouse::viewers_of_news(Tick now) {
     std::vector<SessionId> sessions;
-    if (!std::exchange(is_news_, false)) return sessions;
-    for (const Viewer& viewer : viewers_) {
-        if (viewer.until > now) sessions.push_back(viewer.session);
+    for (Viewer& viewer : viewers_) {
+        if (std::exchange(viewer.is_behind, false) && viewer.until > now) sessions.push_back(viewer.session);
     }
     return sessions;
 }
 
-void AuctionHouse::changed() {
+void AuctionHouse::display_changed() {
     snapshot_.reset();
-    is_news_ = true;
+    for (Viewer& viewer : viewers_) viewer.is_behind = true;
+}
+
+void AuctionHouse::changed() {
+    display_changed();
     std::string list = "[";
     for (const Entry& entry : entries_) append(list, entry.stored);
     files_.write(file_, list + "]", PERMISSIONS);

@@ -42,9 +42,9 @@ public:
 
     // "auction_snapshot": the active listings.
     const EncodedPacket& snapshot() const;
-    // Whoever has asked for the snapshot hears for a minute of what changes.
+    // Whoever has just got the snapshot hears for a minute of what changes.
     void watched_by(SessionId viewer, Tick now);
-    // The viewers who are to get the snapshot anew: nobody when nothing has changed since the last call.
+    // The viewers who are to get the snapshot anew, since theirs is no longer true.
     std::vector<SessionId> viewers_of_news(Tick now);
 
 private:
@@ -56,6 +56,7 @@ private:
     };
     std::vector<Entry>::const_iterator place_of(std::string_view auction_id) const;
     void changed();
+    void display_changed();
 
     fs::path file_;
     JsonFiles& files_;
@@ -64,9 +65,9 @@ private:
     struct Viewer {
         SessionId session;
         Tick until;
+        bool is_behind = false; // something has changed since he got the snapshot
     };
     std::vector<Viewer> viewers_;
-    bool is_news_ = false; // the viewers haven't heard yet of the last change
 };
 
 } // namespace qm

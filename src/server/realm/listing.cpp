@@ -14,6 +14,8 @@ constexpr std::int64_t FEE_IS_ONE_IN = 50;
 
 } // namespace
 
+std::string Listing::item_id() const { return id_of_item(item); }
+
 std::int64_t Listing::bid_for(std::int64_t offer) const {
     // In reals, as the clients count: after 100 comes 111.
     const auto base = static_cast<double>(current_bid > 0 ? current_bid : starting_bid);
@@ -42,7 +44,7 @@ std::int64_t Listing::payout() const { return current_bid - current_bid / FEE_IS
 
 json::object Listing::to_public_dict(std::string_view status) const {
     return {{"auction_id", auction_id},
-            {"item_id", item_id},
+            {"item_id", item_id()},
             {"quantity", quantity},
             {"starting_bid", starting_bid},
             {"buyout", buyout ? json::value(*buyout) : json::value()},
@@ -67,9 +69,8 @@ std::optional<Listing> Listing::from_stored_dict(const json::object& object) {
     Listing listing;
     listing.auction_id = text_or(object, "auction_id", "");
     listing.seller_id = text_or(object, "seller_id", "");
-    listing.item_id = text_or(object, "item_id", "");
-    const json::object* item = find_object(object, "item_payload");
-    listing.item = item ? *item : item_or_stub(listing.item_id);
+    if (const json::object* item = find_object(object, "item_payload")) listing.item = *item;
+    if (listing.item_id().empty()) listing.item = item_or_stub(text_or(object, "item_id", ""));
     listing.quantity = int_or(object, "quantity", 0);
     listing.starting_bid = int_or(object, "starting_bid", 0);
     if (find(object, "buyout")) listing.buyout = int_or(object, "buyout", 0);
@@ -84,7 +85,7 @@ std::optional<Listing> Listing::from_stored_dict(const json::object& object) {
         }
     }
 
-    const bool named = !listing.auction_id.empty() && !listing.seller_id.empty() && !listing.item_id.empty();
+    const bool named = !listing.auction_id.empty() && !listing.seller_id.empty() && !listing.item_id().empty();
     const bool priced = listing.starting_bid > 0 && listing.buyout.value_or(INT64_MAX) >= listing.starting_bid &&
                         (listing.current_bid > 0) != listing.current_bidder.empty() &&
                         std::all_of(listing.outbid.begin(), listing.outbid.end(),

@@ -13,7 +13,6 @@ namespace qm {
 // So many pieces of one item at the auction house. They are in nobody's bag meanwhile.
 struct Listing {
     std::string auction_id, seller_id;
-    std::string item_id; // as the seller named it
     json::object item;
     std::int64_t quantity = 0;
     std::int64_t starting_bid = 0;
@@ -29,6 +28,8 @@ struct Listing {
     };
     std::vector<Bid> outbid;
 
+    // What is on offer is named by what its buyer gets.
+    std::string item_id() const;
     // What an offer comes to: at least a tenth more than the last one, and at most the buyout.
     std::int64_t bid_for(std::int64_t offer) const;
     void take_bid(const std::string& bidder, std::int64_t amount);

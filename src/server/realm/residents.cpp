@@ -36,6 +36,7 @@ Resident read_resident(const json::value& row, Random& random) {
     resident.map_key = map_key(resident.map);
     resident.home = resident.tile = {coordinate(*object, "x"), coordinate(*object, "y")};
     resident.stationary = bool_or(*object, "stationary", true);
+    resident.keeps_inn = text_or(*object, "role", "") == "innkeeper";
     return resident;
 }
 
@@ -93,6 +94,7 @@ bool Residents::load(Moment now) {
             if (moved) {
                 same->revision = old.revision + 1;
             } else {
+                old.keeps_inn = same->keeps_inn;
                 *same = std::move(old);
             }
         } else {
@@ -138,6 +140,11 @@ std::vector<const Resident*> Residents::named_like(std::string_view part) const 
     std::stable_sort(matches.begin(), matches.end(),
                      [](const Resident* a, const Resident* b) { return a->name.size() < b->name.size(); });
     return matches;
+}
+
+bool Residents::has_inn(std::string_view map_key) const {
+    return std::ranges::any_of(residents_,
+                               [&](const Resident& one) { return one.keeps_inn && one.map_key == map_key; });
 }
 
 json::array Residents::states() const {

@@ -23,6 +23,7 @@ struct Resident {
     Tile home, tile;
     std::int64_t direction = 0; // as a player's
     bool stationary = true;
+    bool keeps_inn = false;
     bool hidden = false;       // at home for the night, or no longer in the game's data
     std::int64_t revision = 0; // raised by whatever others can see
 
@@ -49,6 +50,7 @@ public:
     json::object snapshot() const;
     json::array states() const;
     bool empty() const { return residents_.empty(); }
+    bool has_inn(std::string_view map_key) const;
     // Tells somebody who has come to another map who lives there: he has heard nothing of them.
     void introduce(const PlayerRecord& player) const;
 

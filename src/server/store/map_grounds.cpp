@@ -1,5 +1,7 @@
 #include "server/store/map_grounds.h"
 
+#include <algorithm>
+
 #include "base/log.h"
 #include "base/numbers.h"
 #include "server/common/map_names.h"
@@ -30,6 +32,9 @@ MapGround::MapGround(const MapDocument& map) : MapGround(map.width(), map.height
     mark_ways_out(pads);
     for (const auto& [x, y, cell] : map.interactive()) {
         if (const DoorCell* door = cell.door()) marks_[place({x, y})] |= door->open ? DOOR | OPEN_DOOR : DOOR;
+        if (const NodeCell* node = cell.node()) {
+            rests_.append(x, y, std::chrono::milliseconds(std::max(node->respawn_ms, node->failure_ms)));
+        }
     }
 }
 
@@ -56,6 +61,11 @@ Tile MapGround::nearest_inside(Tile tile) const {
 std::optional<bool> MapGround::door(Tile tile) const {
     if ((marks(tile) & DOOR) == 0) return std::nullopt;
     return (marks(tile) & OPEN_DOOR) != 0;
+}
+
+std::optional<std::chrono::milliseconds> MapGround::longest_rest(Tile tile) const {
+    const std::chrono::milliseconds* rest = rests_.at(tile.x, tile.y);
+    return rest ? std::optional(*rest) : std::nullopt;
 }
 
 void MapGrounds::list_files(Tick now) {

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <chrono>
 #include <cstdint>
 #include <functional>
 #include <optional>
@@ -37,6 +38,8 @@ public:
     std::optional<bool> door(Tile tile) const;
     // The bosses that wait on their tiles, by their ids.
     const SparseLayer<std::string>& bosses() const { return bosses_; }
+    // How long the place where people gather there stays empty at most; nothing where there is none.
+    std::optional<std::chrono::milliseconds> longest_rest(Tile tile) const;
     // Whether one can walk from this tile to a pad. On a map without any, nobody has to.
     bool has_way_out(Tile tile) const { return !leads_on_ || (marks(tile) & WAY_OUT) != 0; }
 
@@ -51,7 +54,8 @@ private:
     std::int64_t width_, height_;
     std::vector<std::uint8_t> marks_; // row by row; none at all when nothing is there
     SparseLayer<std::string> bosses_;
-    bool leads_on_ = false; // somebody can reach a pad of it
+    SparseLayer<std::chrono::milliseconds> rests_; // of the places where people gather
+    bool leads_on_ = false;                        // somebody can reach a pad of it
 };
 
 // The grounds of all maps. Read from their files once, and again when a file has changed; a map without a file is open
@@ -65,6 +69,8 @@ public:
     // The map by its path or key. Stands until the next call.
     const MapGround& of(std::string_view map, Tick now);
     bool has(std::string_view map, Tick now);
+    // Whether somebody can be there. A server without any maps has to believe its clients.
+    bool may_exist(std::string_view map, Tick now) { return has(map, now) || count(now) == 0; }
     // How many maps there are.
     std::size_t count(Tick now);
 

@@ -6,7 +6,13 @@
 namespace qm {
 namespace {
 
-const json::object RING{{"name", "Odd Ring"}, {"type", "equipment"}, {"rarity", "rare"}, {"unheard_of", 1}};
+const json::object RING = [] {
+    Item ring;
+    ring.name = "Odd Ring";
+    ring.type = "equipment";
+    ring.rarity = "rare";
+    return ring.to_dict();
+}();
 
 struct Auctions : testing::Test {
     Auctions() { ann.record().set("inventory", json::array{json::object{{"item", RING}, {"quantity", 5}}, "Rope"}); }
@@ -85,7 +91,10 @@ TEST_F(Auctions, ASellerWhoBuysHisOwnOnlyPaysTheFee) {
 TEST_F(Auctions, WhatIsRefusedChangesNothing) {
     const std::string cheap = lists({{"quantity", 1}}), dear = lists({{"quantity", 1}, {"starting_bid", 480}});
     ann.says(bid(cheap, 1));
-    ann.record().edit_array("inventory").push_back(json::object{{"name", "Tome"}, {"text", std::string(999'700, 'x')}});
+    ann.record()
+        .edit_array("inventory")
+        .push_back(
+            json::object{{"name", "Tome"}, {"type", "book"}, {"effect", 0}, {"slot", std::string(999'700, 'x')}});
     const std::pair<json::object, const char*> cases[] = {
         {offer({{"quantity", 0}, {"starting_bid", 0}}), "quantity must be > 0"},
         {offer({{"quantity", 4}, {"starting_bid", 0}}), "Not enough quantity to list"},
@@ -156,16 +165,51 @@ TEST_F(Auctions, OnlyWhoLooksAtTheListingsHearsOfOthersAndOnceInAWhile) {
         return counts;
     };
     for (int listing = 0; listing < 3; ++listing) lists({{"quantity", 1}});
-    EXPECT_THAT(heard(), testing::ElementsAre(3, 0, 0));
+    EXPECT_THAT(heard(), testing::ElementsAre(0, 0, 0));
     pass(5s);
-    EXPECT_THAT(heard(), testing::ElementsAre(3, 1, 0));
+    EXPECT_THAT(heard(), testing::ElementsAre(0, 1, 0));
     EXPECT_EQ(bob.last("auction_snapshot").at("auctions").as_array().size(), 3U);
     pass(5s);
-    EXPECT_THAT(heard(), testing::ElementsAre(3, 1, 0)) << "nothing has changed";
+    EXPECT_THAT(heard(), testing::ElementsAre(0, 1, 0)) << "nothing has changed";
+    lists({{"quantity", 1}});
+    ann.says({{"type", "auction_snapshot"}}); // as her client does then
+    pass(5s);
+    EXPECT_THAT(heard(), testing::ElementsAre(1, 2, 0)) << "she knows it already";
     pass(1min);
     lists({{"quantity", 1}});
     pass(5s);
-    EXPECT_THAT(heard(), testing::ElementsAre(4, 1, 0)) << "he has gone on";
+    EXPECT_THAT(heard(), testing::ElementsAre(1, 2, 0)) << "they have gone on";
+}
+
+TEST_F(Auctions, WhatIsOnOfferIsNamedByWhatItsBuyerGets) {
+    const char* const glove = "Vanguard Gauntlets";
+    const json::object pebble{{"name", "Pebble"},           {"id", glove}, {"item_id", glove},
+                              {"type", "equipment"},        {"effect", 0}, {"rarity", "legendary"},
+                              {"item", item_or_stub(glove)}};
+    for (json::object stack : {json::object{{"item", pebble}}, json::object{{"name", glove}, {"item", pebble}}}) {
+        stack["quantity"] = 1;
+        ann.record().set("inventory", json::array{stack});
+        ann.clear();
+        lists({{"item_id", glove}, {"quantity", 1}});
+        const json::value listing = ann.last("auction_result").at("auction");
+        EXPECT_EQ(listing.at("item_id"), "Pebble");
+        EXPECT_EQ(listing.at("item_payload").at("name"), "Pebble");
+        EXPECT_FALSE(contains(write_json(listing), glove)) << "his client might show that in place of the pebble";
+        EXPECT_TRUE(bob.heard("announce").empty());
+    }
+}
+
+TEST_F(Auctions, WhoeverLooksAgainAndAgainCanStillPlay) {
+    Listing tome;
+    tome.auction_id = "tome";
+    tome.seller_id = "Ann";
+    tome.item = {{"name", std::string(900'000, 'x')}};
+    tome.quantity = tome.starting_bid = 1;
+    tome.ends_at = table.now.seconds() + 600;
+    table.server->auctions.keep(tome);
+    for (int look = 0; look < 10; ++look) bob.says({{"type", "auction_snapshot"}});
+    EXPECT_EQ(bob.heard("auction_snapshot").size(), 10U);
+    EXPECT_TRUE(table.reception->may_speak(bob.id));
 }
 
 // The buyer's client writes all keys of an item, and a bag in which one is too large counts no more.

@@ -52,16 +52,20 @@ TEST_F(NumberedChange, AReportThatCrossesItDoesNotUndoIt) {
     EXPECT_EQ(ann.record().whole("level"), 4);
 }
 
-TEST_F(NumberedChange, WhoMissesMoreThanALineCanLoseGetsAllAnew) {
-    reports({{"inventory", ore(5)}});
-    for (int i = 0; i < 40; ++i) change({.gold = 1, .items = {{item_or_stub("Iron Ore"), 1}}});
-    json::array bag = ore(9'999);
-    for (int i = 0; i < 100; ++i) bag.push_back(json::object{{"name", fmt::format("Thing {}", i)}});
-    reports({{"changes_seen", 0}, {"gold", 9'999}, {"level", 2}, {"inventory", bag}});
-    EXPECT_EQ(ann.record().whole("gold"), 540);
-    EXPECT_EQ(ore_held(), 45);
-    EXPECT_EQ(ann.record().whole("level"), 2);
-    EXPECT_EQ(ann.last("player_change").at("set").at("gold"), 540);
+TEST_F(NumberedChange, WhatSheHasJustFoundStaysWhateverComesBackMeanwhile) {
+    const auto ware = [](int number) { return item_or_stub(fmt::format("Ware {}", number)); };
+    json::array bag;
+    for (int i = 0; i < 160; ++i) bag.push_back(json::object{{"item", ware(i)}, {"quantity", 1}});
+    reports({{"inventory", bag}});
+    for (int i = 140; i < 160; ++i) change({.items = {{ware(i), 1}}}); // listings that nobody wanted
+    bag.push_back(json::object{{"item", item_or_stub("Gem")}, {"quantity", 1}});
+    reports({{"changes_seen", 0}, {"inventory", bag}});
+
+    const json::array& held = ann.record().find("inventory")->as_array();
+    EXPECT_EQ(held.size(), 161U);
+    for (const auto& [name, count] : {std::pair{"Gem", 1}, {"Ware 139", 1}, {"Ware 140", 2}, {"Ware 159", 2}}) {
+        EXPECT_EQ(count_in_bag(held, name), count) << name;
+    }
 }
 
 // A helm that she wears while it is sold.

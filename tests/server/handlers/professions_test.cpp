@@ -59,6 +59,23 @@ TEST_F(Gathering, NobodyEmptiesANodeFromAfar) {
     }
 }
 
+TEST_F(Gathering, OnlyRealNodesAreEmptyAndNoLongerThanTheirMapSays) {
+    fs::create_directories(table.folder / "data/maps");
+    write_atomically(table.folder / "data/maps/wendlemoor.json",
+                     R"({"width": 9, "height": 9, "interactive": [[0, {"skill": "Mining", "respawn_ms": 90000}]]})");
+    table.pass(5s); // the server sees the new map
+    ann.record().stand_at(1, 1);
+    for (const auto& [key, minutes] : {std::pair{"wendlemoor:1:0", 1.5}, {"wendlemoor:2:0", 0.0}, {"oak", 0.0}}) {
+        for (const char* type : {"prof_cooldown", "prof_lock"}) {
+            bob.clear();
+            ann.says({{"type", type}, {"key", key}, {"duration", 3'600'000}});
+            EXPECT_EQ(bob.heard(type).size(), minutes > 0 ? 1U : 0U) << type << ' ' << key;
+        }
+        const json::object empty = asks(cid);
+        EXPECT_EQ(int_or(empty, key, table.now.ms()), table.now.ms() + std::int64_t(minutes * 60'000)) << key;
+    }
+}
+
 TEST_F(Gathering, CooldownsEndAndComeBackAfterARestartWithTheirOwner) {
     const std::int64_t start = table.now.ms();
     ann.says({{"type", "prof_cooldown"}, {"key", "oak"}, {"duration", 60'000}});

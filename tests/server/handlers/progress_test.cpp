@@ -247,6 +247,19 @@ TEST_F(Progress, MovesOnlyToAnotherMapOrWhenAsked) {
     }
 }
 
+TEST_F(Progress, NobodyGoesWhereThereIsNoMap) {
+    fs::create_directories(table.folder / "data/maps");
+    for (const char* map : {"wendlemoor", "cave"}) {
+        write_atomically(table.folder / "data/maps" / fmt::format("{}.json", map), R"({"width": 20, "height": 10})");
+    }
+    table.pass(5s); // the server sees the new maps
+    EXPECT_TRUE(reports({{"map", "nowhere"}, {"x", 3}, {"y", 3}}).empty());
+    EXPECT_EQ(ann.last("teleport").at("map"), "data/maps/wendlemoor.json");
+    EXPECT_EQ(ann.record().map_key(), "wendlemoor");
+    EXPECT_FALSE(reports({{"map", "cave"}}).empty());
+    EXPECT_EQ(ann.record().map_key(), "cave");
+}
+
 TEST_F(Progress, DropsWhatIsOlderThanATeleport) {
     const std::int64_t epoch = table.server->moves.bump_epoch("Ann");
     EXPECT_TRUE(reports({{"gold", 1}, {"map_epoch", epoch - 1}}).empty());

@@ -136,6 +136,18 @@ TEST_F(Services, APartyPaysThePriestAndWakesWhereItRested) {
     EXPECT_EQ(bob.record().x(), 3);
 }
 
+TEST_F(Services, OneWakesOnlyWhereThereIsAnInn) {
+    fs::create_directories(table.folder / "data");
+    write_atomically(table.folder / "data/npcs.json",
+                     R"([{"name": "Hesta", "map": "roadhouse", "x": 1, "y": 1, "role": "innkeeper"}])");
+    table.server->residents.reload(table.now);
+    for (const char* map : {"roadhouse", "cave"}) {
+        table.server->players.go_to_map(ann.record(), map, 3, 4);
+        ann.says({{"type", "inn_rest"}});
+        EXPECT_TRUE(contains(ann.record().text("last_inn_map"), "roadhouse")) << map;
+    }
+}
+
 TEST_F(Services, WhoeverPaysThePriestIsAskedAgainWhenItCostsMore) {
     form_party();
     const auto asked = [&](json::object packet) {

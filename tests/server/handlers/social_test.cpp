@@ -121,7 +121,7 @@ TEST_F(Social, ManyAccountsOfOneAddressAreOneCrowd) {
     EXPECT_EQ(bob.heard("friend_request").size() + bob.heard("party_invite_request").size(), 30U);
 
     Listing potion;
-    potion.item_id = "Potion";
+    potion.item = {{"name", "Potion"}};
     for (const Seat* seat : crowd) {
         announce_listing(*table.server, *table.server->players.find(seat->name), potion, table.now);
     }

@@ -66,8 +66,7 @@ void run_teleport(const Command& command) {
     if (!target) return;
     const bool other_map = command.words.size() > 3;
     const std::string map = other_map ? canonical_map_path(command.words[3]) : target->map();
-    const bool unknown = server.maps.count(command.now.tick) > 0 && !server.maps.has(map, command.now.tick);
-    if (other_map && (unknown || map_key(map).size() > LONGEST_MAP_NAME)) {
+    if (other_map && (!server.maps.may_exist(map, command.now.tick) || map_key(map).size() > LONGEST_MAP_NAME)) {
         throw std::runtime_error("there is no map " + map);
     }
     place_by_staff(server, *target, map, tile, command.now);
