@@ -232,11 +232,11 @@ void Reception::update(Moment now) {
 
 // Whoever comes again and again has one line a minute for it.
 void Reception::log_comings(Tick now) {
-    if (unnoted_.empty() || now < next_comings_) return;
+    if (unnoted_.empty()) next_comings_ = now + 1min;
+    if (now < next_comings_) return;
     for (const auto& [ip, count] : std::exchange(unnoted_, {})) {
         server_.tell_community(BotPath::game_log, fmt::format("[CONNECT] {} more connections from {}", count, ip));
     }
-    next_comings_ = now + 1min;
 }
 
 void Reception::log_network_figures(Tick now) {

@@ -23,7 +23,7 @@ struct DecodedLine {
 };
 
 enum class BadBytes { replace, drop }; // what becomes of invalid UTF-8: the client replaces it, the server drops it
-// `most_pairs` as for `parse_foreign_json`: a line with more is too wide.
+// A line is too wide when it has more than `most_pairs` (see `parse_foreign_json`).
 DecodedLine decode_line(std::string_view line, BadBytes bad_bytes, std::size_t most_pairs = SIZE_MAX);
 
 // Cuts a stream of bytes into lines. A line beyond the limit is reported once and forgotten up to its line feed, so

@@ -124,8 +124,8 @@ private:
     std::vector<std::uint32_t> free_slots_;
     std::vector<SessionId> order_;
     std::unordered_map<std::string, SessionId> players_; // by the name in lower case
-    ExpiringMap<std::string, bool, Tick> played_from_{
-        std::chrono::hours(24)}; // addresses of those who have gone, alone and with the name
+    // The addresses of those who have gone, once alone and once with the name.
+    ExpiringMap<std::string, bool, Tick> played_from_{std::chrono::hours(24)};
     std::uint32_t last_serial_ = 0;
 };
 
