@@ -8,6 +8,7 @@
 #include <cmath>
 #include <limits>
 
+#include "base/foreign_json.h"
 #include "base/read_number.h"
 #include "base/text.h"
 
@@ -32,7 +33,8 @@ struct ValueBuilder {
     using Error = json::error_code;
     using View = json::string_view;
 
-    ValueBuilder(bool has_bare_words, json::storage_ptr storage) : bare_words(has_bare_words) {
+    ValueBuilder(bool has_bare_words, json::storage_ptr storage, std::size_t most_pairs)
+        : bare_words(has_bare_words), pairs_left(most_pairs) {
         stack.reset(std::move(storage));
     }
 
@@ -40,7 +42,15 @@ struct ValueBuilder {
     bool on_document_end(Error&) { return true; }
     bool on_object_begin(Error&) { return true; }
     bool on_array_begin(Error&) { return true; }
-    bool on_object_end(std::size_t count, Error&) { return stack.push_object(count), true; }
+    bool on_object_end(std::size_t count, Error& error) {
+        const std::size_t pairs = count * (count - std::min<std::size_t>(count, 1)) / 2;
+        if (pairs > pairs_left) {
+            error = json::error::object_too_large;
+            return false;
+        }
+        pairs_left -= pairs;
+        return stack.push_object(count), true;
+    }
     bool on_array_end(std::size_t count, Error&) { return stack.push_array(count), true; }
     bool on_key_part(View part, std::size_t, Error&) { return stack.push_chars(part), true; }
     bool on_key(View part, std::size_t, Error&) { return stack.push_key(part), true; }
@@ -62,12 +72,14 @@ struct ValueBuilder {
 
     json::value_stack stack;
     bool bare_words;
+    std::size_t pairs_left;
 };
 
-json::value parse(std::string_view text, bool bare_words, const json::storage_ptr& storage, json::error_code& error) {
+json::value parse(std::string_view text, bool bare_words, const json::storage_ptr& storage, std::size_t most_pairs,
+                  json::error_code& error) {
     json::parse_options options;
     options.max_depth = MAX_DEPTH;
-    json::basic_parser<ValueBuilder> parser(options, bare_words, storage);
+    json::basic_parser<ValueBuilder> parser(options, bare_words, storage, most_pairs);
     const std::size_t read = parser.write_some(false, text.data(), text.size(), error);
     if (!error && read < text.size()) error = json::error::extra_data;
     return error ? json::value() : parser.handler().stack.release();
@@ -121,6 +133,20 @@ std::string rewrite_rarities(std::string_view text) {
     }
     if (copied != 0) result += text.substr(copied);
     return result;
+}
+
+json::value parse(std::string_view text, const json::storage_ptr& storage, std::size_t most_pairs) {
+    json::error_code error;
+    json::value value = parse(text, false, storage, most_pairs, error);
+    if (error && error != json::error::object_too_large) {
+        if (const std::string rewritten = rewrite_rarities(text); !rewritten.empty()) {
+            error = {};
+            value = parse(rewritten, true, storage, most_pairs, error);
+        }
+    }
+    if (error == json::error::object_too_large) throw JsonTooWide("JSON with too many keys in a table");
+    if (error) throw JsonError("malformed JSON: " + error.message());
+    return value;
 }
 
 void append_unit(std::string& text, std::uint32_t unit) { fmt::format_to(std::back_inserter(text), "\\u{:04x}", unit); }
@@ -197,18 +223,9 @@ void append_real(std::string& text, double value) {
 
 } // namespace
 
-json::value parse_json(std::string_view text, json::storage_ptr storage) {
-    json::error_code error;
-    json::value value = parse(text, false, storage, error);
-    if (error) {
-        if (const std::string rewritten = rewrite_rarities(text); !rewritten.empty()) {
-            error = {};
-            value = parse(rewritten, true, storage, error);
-        }
-    }
-    if (error) throw JsonError("malformed JSON: " + error.message());
-    return value;
-}
+json::value parse_json(std::string_view text, json::storage_ptr storage) { return parse(text, storage, SIZE_MAX); }
+
+json::value parse_foreign_json(std::string_view text, std::size_t most_pairs) { return parse(text, {}, most_pairs); }
 
 std::string write_json(const json::value& value) {
     std::string text;

@@ -23,6 +23,9 @@ namespace {
 constexpr std::ptrdiff_t MOST_STRANGERS = 100;
 // Registering and logging in take some hundred bytes, and whoever comes may stay with half a line.
 constexpr std::size_t LONGEST_LINE_OF_A_STRANGER = 64 * 1024;
+// Of keys that stand in the same table. A bag with a thousand things has some hundred thousand, and so has each table
+// that is as long as a character's may be.
+constexpr std::size_t MOST_PAIRS = 2'000'000, MOST_PAIRS_OF_A_STRANGER = 1'000;
 // What a packet makes the server do, in bytes that its sender might have said instead. Nobody gets more than a fiftieth
 // of the processor, and as the log stays for weeks, nobody fills the disk with it.
 constexpr std::size_t COST_OF_A_MICROSECOND = 5, COST_OF_A_LOGGED_BYTE = 10;
@@ -49,9 +52,9 @@ void note_malformed(GameServer& server, Session& session, std::string_view line,
     const std::string& ip = session.ip;
     if (server.budgets.bad_lines.spend(ip, now.tick) == 0ms) write_down_malformed(server, session, line, now);
     if (!server.bans.is_one_too_many(ip)) return;
-    // Who plays behind the same router has done nothing. And who tries the protocol by hand on the server's own machine
-    // must not lock out the game that runs there.
-    if (!is_this_machine(ip) && !server.sessions.plays_from(ip)) {
+    // Who plays behind the same router, or comes back to it, has done nothing. And who tries the protocol by hand on
+    // the server's own machine must not lock out the game that runs there.
+    if (!is_this_machine(ip) && !server.sessions.has_players_at(ip, now.tick)) {
         server.bans.ban_shortly(ip, now.tick);
         server.tell_community(BotPath::game_log,
                               fmt::format("[BAN] IP {} exceeded malformed packet limit, banning for an hour.", ip));
@@ -59,17 +62,34 @@ void note_malformed(GameServer& server, Session& session, std::string_view line,
     Outbox::close(session, "too many malformed lines");
 }
 
+// Takes from a client's allowance what his line made the server do while this lived.
+class Work {
+public:
+    explicit Work(Session& session) : session_(session) {}
+    Work(const Work&) = delete;
+    ~Work() {
+        // When the machine itself stands still for a moment, that is nobody's fault.
+        const auto time =
+            std::chrono::duration_cast<std::chrono::microseconds>(std::min<Tick::duration>(tick_now() - begun_, 20ms));
+        session_.allowance.spend_exactly(static_cast<std::size_t>(time.count()) * COST_OF_A_MICROSECOND +
+                                         (logged_bytes() - logged_before_) * COST_OF_A_LOGGED_BYTE);
+    }
+
+private:
+    Session& session_;
+    Tick begun_ = tick_now(); // not the moment at hand, which may be a test's
+    std::size_t logged_before_ = logged_bytes();
+};
+
 void handle_packet(const Visit& visit) {
-    const Tick begun = tick_now(); // not the moment at hand, which may be a test's
-    const std::size_t logged_before = logged_bytes();
     if (!guarded("[PACKET][ERR]", [&] { dispatch(visit); })) {
         Outbox::close(visit.session, "its packet could not be handled");
     }
-    // When the machine itself stands still for a moment, that is nobody's fault.
-    const auto work =
-        std::chrono::duration_cast<std::chrono::microseconds>(std::min<Tick::duration>(tick_now() - begun, 20ms));
-    visit.session.allowance.spend_exactly(static_cast<std::size_t>(work.count()) * COST_OF_A_MICROSECOND +
-                                          (logged_bytes() - logged_before) * COST_OF_A_LOGGED_BYTE);
+}
+
+void drop(GameServer& server, Session& session, std::size_t length, std::string_view fault) {
+    log_line("[PACKET][DROP] {} {}: {} in a line of {} bytes", session.peer, session.player, fault, length);
+    server.outbox.send(session, json::object{{"type", "error"}, {"message", fmt::format("the packet {}", fault)}});
 }
 
 } // namespace
@@ -105,7 +125,7 @@ bool Reception::makes_room(const std::string& ip) {
     if (oldest) {
         Outbox::close(*oldest, "it makes room for the next one from its address");
     } else {
-        log_line("[CONNECT][WARN] {} has {} connections that are busy logging in, and gets no more", ip, strangers);
+        ++unnoted_[ip];
     }
     return oldest;
 }
@@ -113,7 +133,12 @@ bool Reception::makes_room(const std::string& ip) {
 SessionId Reception::connected(std::unique_ptr<Channel> channel, std::string ip, std::string peer, Moment now) {
     if (!admits(ip, now.tick) || !makes_room(ip)) return {};
     Session& session = server_.sessions.open(std::move(channel), std::move(ip), std::move(peer), now);
-    server_.tell_community(BotPath::game_log, fmt::format("[CONNECT] Client connected: {}", session.peer));
+    session.is_noted = server_.budgets.comings.spend(session.ip, now.tick) == 0ms;
+    if (session.is_noted) {
+        server_.tell_community(BotPath::game_log, fmt::format("[CONNECT] Client connected: {}", session.peer));
+    } else {
+        ++unnoted_[session.ip];
+    }
     server_.outbox.send(session, server_.world_clock.packet(now));
     server_.outbox.send(session, server_.weather.packet(now));
     if (!server_.residents.empty()) server_.outbox.send(session, server_.residents.snapshot());
@@ -125,19 +150,20 @@ void Reception::received(SessionId id, std::string_view line, Moment now, bool c
     if (!session || session->is_leaving()) return;
     session->last_heard = now.tick;
     session->allowance.spend(line.size());
-    if (is_too_long(line)) {
-        log_line("[PACKET][DROP] {} {}: a line of {} bytes", session->peer, session->player, line.size());
-        server_.outbox.send(*session, json::object{{"type", "error"}, {"message", "the packet is too long"}});
-        return;
-    }
+    const Work work(*session);
+    if (is_too_long(line)) return drop(server_, *session, line.size(), "is too long");
 
-    DecodedLine decoded = decode_line(line, BadBytes::drop);
+    DecodedLine decoded =
+        decode_line(line, BadBytes::drop, session->logged_in() ? MOST_PAIRS : MOST_PAIRS_OF_A_STRANGER);
     switch (decoded.kind) {
         case DecodedLine::Kind::blank:
             break;
         case DecodedLine::Kind::malformed:
             if (!complete) break;
             note_malformed(server_, *session, line, now);
+            break;
+        case DecodedLine::Kind::too_wide:
+            drop(server_, *session, line.size(), "has too many keys in a table");
             break;
         case DecodedLine::Kind::not_an_object:
             Outbox::close(*session, decoded.error);
@@ -200,7 +226,17 @@ void Reception::update(Moment now) {
         server_.quests.turn_day(now);
         update_auctions(server_, now);
     }
+    log_comings(now.tick);
     log_network_figures(now.tick);
+}
+
+// Whoever comes again and again has one line a minute for it.
+void Reception::log_comings(Tick now) {
+    if (unnoted_.empty()) next_comings_ = now + 1min;
+    if (now < next_comings_) return;
+    for (const auto& [ip, count] : std::exchange(unnoted_, {})) {
+        server_.tell_community(BotPath::game_log, fmt::format("[CONNECT] {} more connections from {}", count, ip));
+    }
 }
 
 void Reception::log_network_figures(Tick now) {

@@ -2,6 +2,7 @@
 
 #include <functional>
 #include <list>
+#include <map>
 #include <memory>
 #include <string>
 #include <string_view>
@@ -52,11 +53,13 @@ private:
     // Whether somebody may connect from this address. When too many of it are not logged in, the oldest has to go.
     bool makes_room(const std::string& ip);
     void refill_allowances();
+    void log_comings(Tick now);
     void log_network_figures(Tick now);
 
     GameServer& server_;
-    std::list<Handshake> in_handshake_; // the oldest first
-    Tick started_, next_second_{}, next_five_seconds_{}, next_figures_{};
+    std::list<Handshake> in_handshake_;  // the oldest first
+    std::map<std::string, int> unnoted_; // how many came without a line of their own in the log, by address
+    Tick started_, next_second_{}, next_five_seconds_{}, next_figures_{}, next_comings_{};
     std::uint64_t moves_told_ = 0; // in the last line of figures
 };
 

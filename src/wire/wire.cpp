@@ -2,6 +2,7 @@
 
 #include <utility>
 
+#include "base/foreign_json.h"
 #include "base/text.h"
 
 namespace qm {
@@ -15,11 +16,11 @@ std::string encode_packet(const json::object& packet) {
 
 namespace {
 
-DecodedLine decode(std::string_view line) {
+DecodedLine decode(std::string_view line, std::size_t most_pairs) {
     DecodedLine decoded;
     if (trim(line).empty()) return decoded;
     try {
-        json::value value = parse_json(line);
+        json::value value = parse_foreign_json(line, most_pairs);
         if (json::object* packet = value.if_object()) {
             decoded.kind = DecodedLine::Kind::packet;
             decoded.packet = std::move(*packet);
@@ -27,6 +28,9 @@ DecodedLine decode(std::string_view line) {
             decoded.kind = DecodedLine::Kind::not_an_object;
             decoded.error = "the packet is not a JSON object";
         }
+    } catch (const JsonTooWide& error) {
+        decoded.kind = DecodedLine::Kind::too_wide;
+        decoded.error = error.what();
     } catch (const JsonError& error) {
         decoded.kind = DecodedLine::Kind::malformed;
         decoded.error = error.what();
@@ -36,11 +40,11 @@ DecodedLine decode(std::string_view line) {
 
 } // namespace
 
-DecodedLine decode_line(std::string_view line, BadBytes bad_bytes) {
-    DecodedLine decoded = decode(line);
+DecodedLine decode_line(std::string_view line, BadBytes bad_bytes, std::size_t most_pairs) {
+    DecodedLine decoded = decode(line, most_pairs);
     // The parser refuses bad bytes, so only a refused line has to be searched for them.
     if (decoded.kind != DecodedLine::Kind::malformed || is_utf8(line)) return decoded;
-    return decode(repair_utf8(line, bad_bytes == BadBytes::replace ? "\uFFFD" : ""));
+    return decode(repair_utf8(line, bad_bytes == BadBytes::replace ? "\uFFFD" : ""), most_pairs);
 }
 
 void LineReader::feed(std::string_view bytes) {

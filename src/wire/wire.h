@@ -17,13 +17,14 @@ std::string encode_packet(const json::object& packet);
 
 // What one line turned out to be. A line that is blank is no packet and no fault.
 struct DecodedLine {
-    enum class Kind { packet, blank, malformed, not_an_object } kind = Kind::blank;
+    enum class Kind { packet, blank, malformed, too_wide, not_an_object } kind = Kind::blank;
     json::object packet;
     std::string error;
 };
 
 enum class BadBytes { replace, drop }; // what becomes of invalid UTF-8: the client replaces it, the server drops it
-DecodedLine decode_line(std::string_view line, BadBytes bad_bytes);
+// A line is too wide when it has more than `most_pairs` (see `parse_foreign_json`).
+DecodedLine decode_line(std::string_view line, BadBytes bad_bytes, std::size_t most_pairs = SIZE_MAX);
 
 // Cuts a stream of bytes into lines. A line beyond the limit is reported once and forgotten up to its line feed, so
 // that no sender can make the reader hold more than the limit.

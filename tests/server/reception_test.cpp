@@ -31,6 +31,13 @@ TEST(Reception, BadLinesShutOutAnAddressForAnHourAndNobodyWhoPlaysThere) {
     for (int i = 0; i < 20; ++i) EXPECT_TRUE(three_bad_lines("10.0.0.1"));
     EXPECT_TRUE(lets_in("10.0.0.1"));
     EXPECT_FALSE(ann.closed());
+    ann.leaves();
+    table.now = table.now + 23h;
+    EXPECT_TRUE(three_bad_lines("10.0.0.1"));
+    EXPECT_TRUE(lets_in("10.0.0.1")) << "she may come back";
+    table.now = table.now + 1h;
+    EXPECT_TRUE(three_bad_lines("10.0.0.1"));
+    EXPECT_FALSE(lets_in("10.0.0.1"));
     const std::string written = read_file(table.folder / "log.log").value();
     EXPECT_LT(std::count(written.begin(), written.end(), '\n'), 40) << "nor does he fill the disk";
 
@@ -81,6 +88,61 @@ TEST(Reception, OnlyASheetIsLongerThanACharacter) {
         ann.writes(line);
         EXPECT_EQ(ann.heard("error").empty(), is_read) << line.substr(0, 40);
     }
+}
+
+// Such keys can be chosen so that reading them takes half a second.
+TEST(Reception, ReadsNoTableThatNoCharacterHas) {
+    const auto table_of = [](int keys) {
+        json::object table;
+        for (int i = 0; i < keys; ++i) table[std::to_string(i)] = 1;
+        return table;
+    };
+    Table table;
+    Seat &ann = table.join("Ann"), &stranger = table.connect();
+    const auto is_read = [](Seat& seat, const json::object& fields) {
+        seat.clear();
+        seat.says({{"type", "world_time_request"}, {"data", fields}});
+        EXPECT_EQ(seat.heard("error").size() + seat.heard("world_time_update").size(), 1U);
+        return seat.heard("error").empty();
+    };
+    const json::array bag(1'000, json::object{{"item", table_of(30)}, {"quantity", 1}});
+    EXPECT_TRUE(is_read(ann, {{"inventory", bag}, {"stats", table_of(1'000)}, {"options", table_of(1'000)}}));
+    EXPECT_FALSE(is_read(ann, table_of(24'000)));
+    EXPECT_TRUE(is_read(stranger, table_of(20)));
+    EXPECT_FALSE(is_read(stranger, table_of(1'000)));
+    for (int i = 0; i < 5; ++i) is_read(ann, table_of(24'000));
+    EXPECT_FALSE(ann.closed()) << "what is too wide is dropped like what is too long";
+}
+
+TEST(Reception, WhoeverKnocksAllTheTimeHoldsUpNobodyAndFillsNoLog) {
+    const KeptLog log;
+    Table table;
+    table.join("Ann").leaves();
+    Seat& ann = table.connect("10.0.0.1");
+    ann.says({{"type", "login"}, {"username", "Ann"}, {"password", "secret"}, {"version", "1.0"}});
+    for (int i = 0; i < 500; ++i) {
+        Seat& eve = table.connect("10.0.0.1");
+        eve.says({{"type", "login"}, {"username", "nobody_here"}, {"password", "x"}});
+        EXPECT_FALSE(eve.heard("login_result").empty());
+        eve.leaves();
+    }
+    EXPECT_TRUE(table.reception->may_speak(ann.id));
+    table.pass(61s);
+    EXPECT_LT(log.count("User not registered"), 40);
+    EXPECT_LT(log.count("Client connected"), 40);
+    EXPECT_EQ(log.count("more connections from 10.0.0.1"), 1);
+}
+
+TEST(Reception, AFullBagIsSavedLessOftenThanAnEmptyOne) {
+    Table table;
+    Seat &ann = table.join("Ann"), &ben = table.join("Ben");
+    ben.record().set("inventory", json::array(900, json::object{{"item", {{"name", std::string(150, 'x')}}}}));
+    for (int i = 0; i < 200; ++i, table.pass(100ms)) {
+        for (Seat* seat : {&ann, &ben}) seat->record().set("gold", i);
+    }
+    EXPECT_GE(table.server->store.saves("Ann"), 35U);
+    EXPECT_LE(table.server->store.saves("Ben"), 8U);
+    EXPECT_GE(table.server->store.saves("Ben"), 3U);
 }
 
 TEST(Reception, TellsTheHostOfStaffWhoAreNobodyYet) {

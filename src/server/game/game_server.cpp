@@ -11,12 +11,18 @@
 namespace qm {
 namespace {
 
-// With the time that the writing takes, nobody loses more than his last second. Where he stood may be older: one walker
-// alone would keep the disk busy, and wear out the card of a small server.
+// With the time that the writing takes, nobody loses more than his last second, or with a very full bag his last few.
+// Where he stood may be older: one walker alone would keep the disk busy, and wear out the card of a small server.
 constexpr auto SAVE_EVERY = std::chrono::milliseconds(500);
+constexpr std::size_t SAVED_IN_A_MILLISECOND = 25; // bytes of one player, and no more
 constexpr auto PLACES_EVERY = std::chrono::seconds(10);
 constexpr auto HAIR_EVERY = std::chrono::seconds(5);
 constexpr unsigned FILE_THREADS = 4;
+
+std::chrono::milliseconds pause_after(std::size_t saved_bytes) {
+    return std::max<std::chrono::milliseconds>(SAVE_EVERY,
+                                               std::chrono::milliseconds(saved_bytes / SAVED_IN_A_MILLISECOND));
+}
 
 HairStyles find_hair(const fs::path& data) { return HairStyles(Assets(data).list("tiles/player/hair")); }
 
@@ -127,7 +133,7 @@ void GameServer::save_changed(Tick now) {
         if (player->changes() == player->saved_changes) continue;
         if (player->revision() == player->saved_revision) {
             store.save_place(*player);
-        } else if (now - player->saved_at >= SAVE_EVERY) {
+        } else if (now - player->saved_at >= pause_after(player->saved_bytes)) {
             store.save(*player, now);
         }
     }

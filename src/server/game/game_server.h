@@ -79,7 +79,7 @@ public:
     bool shut_down(Moment now);
 
     // Brings a record into order that a client has written to, or a fight. Thereby the fallen stand up with 1 hit
-    // point, unless they are in mid-fight. Saving needs no call: each changed record is on the disk within a second.
+    // point, unless they are in mid-fight. Saving needs no call: each changed record is soon on the disk.
     void put_in_order(PlayerRecord& player, Moment now);
     // The last save of somebody who goes, with the time that he has played and what he has just won.
     void put_away(PlayerRecord& player, Moment now);

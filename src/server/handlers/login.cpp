@@ -129,7 +129,7 @@ void create_account(GameServer& server, SessionId id, const Registration& wish, 
 }
 
 void refuse_registration(GameServer& server, Session& session, std::string_view name, std::string_view reason) {
-    log_line("[REGISTER][REJECT] {} '{}': {}", session.peer, escape_control(name), reason);
+    if (session.is_noted) log_line("[REGISTER][REJECT] {} '{}': {}", session.peer, escape_control(name), reason);
     answer(server, session, "register_result", false, {{"reason", reason}});
 }
 
@@ -271,18 +271,28 @@ struct Attempt {
     // What guesses are counted by: nobody can keep a player from logging in elsewhere.
     std::string guesser() const { return ip + ' ' + name; }
 
+    // Nor may a neighbour who guesses all the time keep him out at home. Who guesses comes anew for each try, or has
+    // been wrong before; the owner stands at the form, and has played from there.
+    bool seems_the_owners(const Session& session) const {
+        return !session.has_guessed && now.tick - session.came >= 10s &&
+               server.sessions.has_played_from(ip, name, now.tick);
+    }
+
     void refuse(const std::string& reason, json::object details = {}) const {
         Session* session = server.sessions.find(id);
         if (!session) return;
-        session->allowance.spend(COST_OF_A_REFUSAL);
-        log_line("[LOGIN][REJECT] {} '{}': {}", session->peer, escape_control(name), reason);
+        session->allowance.spend_alone(COST_OF_A_REFUSAL);
+        if (session->is_noted) log_line("[LOGIN][REJECT] {} '{}': {}", session->peer, escape_control(name), reason);
         details["reason"] = reason;
         answer(server, *session, "login_result", false, std::move(details));
         server.release(*session);
     }
 
     void password_checked(PasswordCheck check) const {
-        if (!check.matches) return refuse("Invalid username/password");
+        if (!check.matches) {
+            if (Session* session = server.sessions.find(id)) session->has_guessed = true;
+            return refuse("Invalid username/password");
+        }
         server.budgets.guesses.give_back(guesser());
         if (check.renewed) server.accounts.put(name, std::move(*check.renewed));
         const std::string& required = server.updates.required_version();
@@ -375,7 +385,10 @@ void handle_login(const Visit& visit) {
     attempt.name = account.name;
     Budget& guesses = server.budgets.guesses;
     if (const auto wait = guesses.spend(attempt.guesser(), visit.now.tick); wait > 0ms) {
-        return attempt.refuse("Too many wrong passwords for this name. " + later(wait));
+        Budget& aside = server.budgets.guesses_aside;
+        if (!attempt.seems_the_owners(visit.session) || aside.spend(attempt.guesser(), visit.now.tick) > 0ms) {
+            return attempt.refuse("Too many wrong passwords for this name. " + later(wait));
+        }
     }
     visit.session.on_hold = true;
     server.passwords.add(
@@ -391,9 +404,9 @@ void see_off(GameServer& server, SessionId id, Moment now) {
     if (!session) return;
     session->closing = true;
     server.passwords.forget(id);
-    log_line("[DISCONNECT] Client disconnected: {}", session->peer);
+    if (session->is_noted || session->logged_in()) log_line("[DISCONNECT] Client disconnected: {}", session->peer);
     if (session->logged_in()) leave_game(server, session->player, now);
-    server.sessions.close(id);
+    server.sessions.close(id, now.tick);
 }
 
 } // namespace qm

@@ -402,15 +402,17 @@ void handle_player_update(const Request& request) {
 }
 
 void handle_level_up_fx(const Request& request) {
+    if (request.server.budgets.level_ups.spend(request.id(), request.now.tick) > 0ms) return;
     const PlayerRecord& player = request.player;
-    const std::string named = text_or(request.packet, "map", "");
-    if (map_key(named).size() > LONGEST_MAP_NAME) throw std::runtime_error("the name of the map is too long");
-    const EncodedPacket news(json::object{{"type", "level_up_fx"},
-                                          {"player_id", request.id()},
-                                          {"map", named.empty() ? player.map() : named},
-                                          {"x", int_or(request.packet, "x", player.x())},
-                                          {"y", int_or(request.packet, "y", player.y())},
-                                          {"level", int_or(request.packet, "level", player.whole("level", 1))}});
+    // Whoever rose by several levels in a fight tells of each behind it.
+    const std::int64_t reached = player.whole("level", 1);
+    const EncodedPacket news(
+        json::object{{"type", "level_up_fx"},
+                     {"player_id", request.id()},
+                     {"map", player.map()},
+                     {"x", player.x()},
+                     {"y", player.y()},
+                     {"level", bound<std::int64_t>(int_or(request.packet, "level", reached), 1, reached)}});
     request.session.allowance.spend(news.line.size());
     request.server.outbox.broadcast(news);
 }

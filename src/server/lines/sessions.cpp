@@ -6,6 +6,11 @@
 #include "server/store/ban_list.h"
 
 namespace qm {
+namespace {
+
+constexpr const char* ASIDE = "aside "; // before the owner of a purse, and in no account's name
+
+} // namespace
 
 Session& Sessions::open(std::unique_ptr<Channel> channel, std::string ip, std::string peer, Moment now) {
     if (free_slots_.empty()) {
@@ -17,9 +22,10 @@ Session& Sessions::open(std::unique_ptr<Channel> channel, std::string ip, std::s
     session->channel = std::move(channel);
     session->ip = std::move(ip);
     session->peer = std::move(peer);
-    session->last_heard = now.tick;
-    session->allowance = {purses.of("#" + std::to_string(last_serial_), Purses::FOR_ONE),
-                          purse_of_address(session->ip)};
+    session->came = session->last_heard = now.tick;
+    const std::string stranger = "#" + std::to_string(last_serial_);
+    session->allowance = {purses.of(stranger, Purses::FOR_ONE), purse_of_address(session->ip),
+                          purses.of(ASIDE + stranger, Purses::SET_ASIDE_AT_THE_FORM)};
     session->out.last_progress = now.tick;
     free_slots_.pop_back();
     order_.push_back(session->id);
@@ -31,9 +37,13 @@ std::shared_ptr<Purse> Sessions::purse_of_address(const std::string& ip) {
     return is_this_machine(ip) ? nullptr : purses.of(ip, Purses::FOR_ADDRESS);
 }
 
-void Sessions::close(SessionId id) {
+void Sessions::close(SessionId id, Tick now) {
     Session* session = find(id);
     if (!session) return;
+    if (session->logged_in()) {
+        played_from_.put(session->ip, true, now);
+        played_from_.put(session->ip + ' ' + session->player, true, now);
+    }
     if (const auto player = players_.find(lower(session->player)); player != players_.end() && player->second == id) {
         players_.erase(player);
     }
@@ -49,8 +59,8 @@ Session* Sessions::of_player(std::string_view name) const {
     return session && !session->closing ? session : nullptr;
 }
 
-bool Sessions::plays_from(std::string_view ip) const {
-    bool plays = false;
+bool Sessions::has_players_at(const std::string& ip, Tick now) const {
+    bool plays = played_from_.find(ip, now).has_value();
     each([&](const Session& session) { plays |= session.logged_in() && session.ip == ip; });
     return plays;
 }
@@ -59,7 +69,8 @@ bool Sessions::log_in(Session& session, const std::string& player) {
     // Also while the older connection is closing: its record is still loaded, and would be saved over the new one.
     if (!players_.emplace(lower(player), session.id).second) return false;
     session.player = player;
-    session.allowance = {purses.of(lower(player), Purses::FOR_ONE), purse_of_address(session.ip)};
+    session.allowance = {purses.of(lower(player), Purses::FOR_ONE), purse_of_address(session.ip),
+                         purses.of(ASIDE + lower(player), Purses::SET_ASIDE)};
     return true;
 }
 

@@ -10,6 +10,7 @@
 #include <unordered_map>
 #include <vector>
 
+#include "base/expiring_map.h"
 #include "server/common/moment.h"
 #include "server/common/session_id.h"
 #include "server/lines/allowance.h"
@@ -65,7 +66,9 @@ struct Session {
     bool closing = false; // nothing is sent to it any more
     bool on_hold = false; // an answer is being worked out elsewhere; the next packet waits for it
     bool has_pinged = false;
-    Tick last_heard{};
+    bool is_noted = true;     // the log tells of his coming, his refusals and his going
+    bool has_guessed = false; // a wrong password came from it
+    Tick came{}, last_heard{};
     bool awaits_list = false; // the client wants the list of players; it comes no sooner than `next_list`
     bool wants_looks = false; // with the players' looks in that list
     Tick next_list{};
@@ -79,7 +82,7 @@ struct Session {
 class Sessions {
 public:
     Session& open(std::unique_ptr<Channel> channel, std::string ip, std::string peer, Moment now);
-    void close(SessionId id);
+    void close(SessionId id, Tick now);
 
     Session* find(SessionId id) const {
         if (id.slot >= slots_.size()) return nullptr;
@@ -90,8 +93,12 @@ public:
     // connection is closing.
     Session* of_player(std::string_view name) const;
 
-    // Whether somebody is logged in from this address.
-    bool plays_from(std::string_view ip) const;
+    // Whether somebody is logged in from this address, or was within the last day.
+    bool has_players_at(const std::string& ip, Tick now) const;
+    // Whether this player was, and has gone.
+    bool has_played_from(const std::string& ip, const std::string& player, Tick now) const {
+        return played_from_.find(ip + ' ' + player, now).has_value();
+    }
 
     // Makes the session that of the player. False when somebody plays him already: one login for each account.
     bool log_in(Session& session, const std::string& player);
@@ -104,6 +111,7 @@ public:
         }
     }
     // How much everybody may say: accounts by name, addresses by ip, and who has not logged in by "#" and a number.
+    // What an account or a stranger has set aside stands behind one more word.
     Purses purses;
 
     std::size_t size() const { return order_.size(); }
@@ -116,6 +124,8 @@ private:
     std::vector<std::uint32_t> free_slots_;
     std::vector<SessionId> order_;
     std::unordered_map<std::string, SessionId> players_; // by the name in lower case
+    // The addresses of those who have gone, once alone and once with the name.
+    ExpiringMap<std::string, bool, Tick> played_from_{std::chrono::hours(24)};
     std::uint32_t last_serial_ = 0;
 };
 

@@ -73,6 +73,7 @@ public:
     // `changes` and `revision` as they were when the store last got the record, and when that was.
     std::uint64_t saved_changes = 0, saved_revision = 0;
     Tick saved_at{};
+    std::size_t saved_bytes = 0;
 
     // The whole record as it is saved, and its place alone, as the last members of an object.
     std::string to_text() const;

@@ -141,7 +141,9 @@ void PlayerStore::save(PlayerRecord& record, Tick now, JsonFiles::Done done) {
         };
     }
     if (on_save) on_save(record);
-    files_.write(path_of(record.name()), record.to_text(), RECORD_PERMISSIONS, std::move(done),
+    std::string text = record.to_text();
+    record.saved_bytes = text.size();
+    files_.write(path_of(record.name()), std::move(text), RECORD_PERMISSIONS, std::move(done),
                  awaits_link(record.fields()) ? with_link_from : nullptr);
 }
 

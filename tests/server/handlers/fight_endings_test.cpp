@@ -353,15 +353,21 @@ TEST(BossCooldowns, BeginWithTheVictoryOverHimAndNotByAnybodysWord) {
     EXPECT_FALSE(away().empty());
 }
 
-TEST(LevelUp, IsShownToEverybodyUnderTheSendersName) {
+TEST(LevelUp, IsShownToEverybodyAsTheServerKnowsIt) {
     Table table;
     Seat &ann = table.join("Ann"), &bob = table.join("Bob");
-    ann.says({{"type", "level_up_fx"}, {"player_id", "Bob"}, {"level", 4}});
-    const json::object shown = bob.last("level_up_fx");
-    EXPECT_EQ(shown.at("player_id"), "Ann");
-    EXPECT_EQ(shown.at("level"), 4);
-    EXPECT_EQ(shown.at("x"), ann.record().x());
-    EXPECT_EQ(ann.last("level_up_fx"), shown);
+    ann.record().set("level", 4);
+    for (const auto& [said, level] : {std::pair(3, 3), {4, 4}, {99, 4}}) {
+        ann.says({{"type", "level_up_fx"}, {"player_id", "Bob"}, {"level", said}, {"map", "cave"}, {"x", 1}});
+        const json::object shown = bob.last("level_up_fx");
+        EXPECT_EQ(shown.at("player_id"), "Ann");
+        EXPECT_EQ(shown.at("level"), level);
+        EXPECT_EQ(text_or(shown, "map", ""), ann.record().map());
+        EXPECT_EQ(shown.at("x"), ann.record().x());
+        EXPECT_EQ(ann.last("level_up_fx"), shown);
+    }
+    for (int i = 0; i < 1'000; ++i) ann.says({{"type", "level_up_fx"}, {"level", 4}});
+    EXPECT_LE(bob.heard("level_up_fx").size(), 10U);
 }
 
 } // namespace

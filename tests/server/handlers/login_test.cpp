@@ -156,6 +156,24 @@ TEST_F(Allowances, GuessingIsHeldUpForThatNameFromThatAddress) {
     }
 }
 
+TEST_F(Allowances, ANeighbourWhoGuessesKeepsNoOwnerOut) {
+    table.join("Ann").leaves();
+    ASSERT_EQ(login("10.0.0.1", "Ann"), "in");
+    Seat &ann = table.connect("10.0.0.1"), &eve = table.connect("10.0.0.1");
+    for (int i = 0; i < 40; ++i, table.now = table.now + 400ms) login("10.0.0.1", "Ann", "wrong");
+    const auto tries = [](Seat& seat, const char* password) {
+        seat.clear();
+        seat.says({{"type", "login"}, {"username", "Ann"}, {"password", password}, {"version", "1.0"}});
+        const json::object result = seat.last("login_result");
+        return bool_or(result, "success", false) ? "in" : text_or(result.at("data").as_object(), "reason", "");
+    };
+    EXPECT_EQ(tries(eve, "guess"), "Invalid username/password");
+    EXPECT_THAT(tries(ann, "secret"), testing::StartsWith("Too many wrong passwords"));
+    table.now = table.now + 10s;
+    EXPECT_THAT(tries(eve, "another"), testing::StartsWith("Too many wrong passwords"));
+    EXPECT_EQ(tries(ann, "secret"), "in");
+}
+
 TEST_F(Allowances, NobodyComesAndGoesWithoutEnd) {
     table.join("Ann").leaves();
     for (int i = 0; i < 10; ++i) ASSERT_EQ(login("10.0.0." + std::to_string(i), "Ann"), "in") << i;
