@@ -5,7 +5,6 @@ set -e
 CCACHE_BASEDIR=$(cd "$(dirname "$0")/.." && pwd)
 export CCACHE_BASEDIR CCACHE_NOHASHDIR=1
 export CCACHE_DEPEND=1 CCACHE_PCH_EXTSUM=1 CCACHE_SLOPPINESS=pch_defines,time_macros
-ccache "$@"
 for word; do
     case $last$word in
         -MF*) dependencies=$word ;;
@@ -13,5 +12,11 @@ for word; do
     esac
     last=$word
 done
-# The compiler writes other bytes each time, so the checksum is that of all files in the header.
-[ -z "$header" ] || sed 's/^[^ ]*: //; s/\\$//' "$dependencies" | xargs cat | sha256sum >"$header.sum"
+[ -n "$header" ] || exec ccache "$@"
+
+touch "$header.begun"
+ccache "$@"
+# The compiler writes other bytes each time, so the checksum is that of all files in the header. One that was changed
+# meanwhile may be in there as it was before: then the time is added, and nobody else gets what is compiled with it.
+files=$(sed 's/^[^ ]*: //; s/\\$//' "$dependencies")
+{ cat $files && find $files -newer "$header.begun" -printf '%T@ '; } | sha256sum >"$header.sum"

@@ -25,8 +25,8 @@ constexpr std::pair<Key, MenuKey> KEYS[] = {
 };
 // clang-format on
 
-// A key that was meant for the map, or pressed while others acted, chooses nothing in the menu that has just opened. Whoever
-// runs into a fight has to let his keys rest first.
+// A key that was meant for the map, or pressed while others acted, chooses nothing in the menu that has just opened.
+// Whoever runs into a fight has to let his keys rest first.
 constexpr auto NEW_MENU = 300ms, NEW_FIGHT = 500ms;
 
 MenuKey meaning_of(Key key) {

@@ -106,8 +106,6 @@ std::optional<Card> card_of_gear(const Play& play, const Item& item) {
     return card;
 }
 
-Card card_of_ware(const Item& item) { return {{title_of(item), {use_of(item), LABEL}}}; }
-
 std::string use_of_material(const Item& item) {
     std::vector<std::string> professions;
     for (const std::string_view skill : SKILLS) {
@@ -135,14 +133,14 @@ std::string use_of(const Item& item) {
 void draw_item_compare_tooltip(Canvas& canvas, const Play& play, const Item& item, const Pointer& pointer,
                                std::string_view hint) {
     std::optional<Card> card = card_of_gear(play, item);
-    if (card) card->foot = {std::string(hint), HINT};
-    if (!card) card = card_of_ware(item);
+    if (!card) return;
+    card->foot = {std::string(hint), HINT};
     draw_card(canvas, play.type.menu, *std::move(card), pointer.logical() + Point{51, 16});
 }
 
 void draw_ware_card(Canvas& canvas, const Play& play, const Item& item, TooltipLine price, Point corner) {
     std::optional<Card> card = card_of_gear(play, item);
-    if (!card) card = card_of_ware(item);
+    if (!card) card = Card{{title_of(item), {use_of(item), LABEL}}};
     card->foot = std::move(price);
     draw_card(canvas, play.type.menu, *std::move(card), corner);
 }

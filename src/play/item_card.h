@@ -14,7 +14,7 @@ struct Item;
 // What an item that isn't worn is good for, such as "Restores 50 HP" or "Material for crafting".
 std::string use_of(const Item& item);
 
-// The box beside the pointer. The `hint` is the last line of one about gear, and may be empty.
+// The box beside the pointer, which only gear has. The `hint` is its last line, and may be empty.
 void draw_item_compare_tooltip(Canvas& canvas, const Play& play, const Item& item, const Pointer& pointer,
                                std::string_view hint = "ENTER/SPACE to equip");
 

@@ -11,6 +11,18 @@
 
 namespace qm {
 
+namespace {
+
+// The first of them whose stock has something that passes the test: "Corl the blacksmith"; empty when there is none.
+template <class Test>
+std::string seller_with(const std::vector<Townsman>& people, const Test& test) {
+    const auto seller =
+        std::ranges::find_if(people, [&](const Townsman& one) { return std::ranges::any_of(one.stock, test); });
+    return seller == people.end() ? "" : fmt::format("{} the {}", seller->name, replace_all(seller->role, "_", " "));
+}
+
+} // namespace
+
 std::string source_of(std::string_view item, const Player& player, const std::vector<Townsman>& people) {
     std::vector<std::string> sources;
     if (const std::string_view skill = gathered_by(item); !skill.empty()) {
@@ -28,15 +40,18 @@ std::string source_of(std::string_view item, const Player& player, const std::ve
     return sources.empty() ? "monsters" : join(sources, " or ");
 }
 
+std::string seller_of(std::string_view item, const std::vector<Townsman>& people) {
+    const std::string seller = seller_with(people, [item](const std::string& name) { return name == item; });
+    return seller.empty() ? "" : fmt::format(" {} has it.", seller);
+}
+
 std::string seller_of_tool(const Practice& practice, const std::vector<Townsman>& people) {
     const auto is_tool = [&practice](const std::string& name) {
         const Item* item = catalogue_item(name);
         return item && practice.is_tool(*item);
     };
-    const auto seller =
-        std::ranges::find_if(people, [&](const Townsman& one) { return std::ranges::any_of(one.stock, is_tool); });
-    if (seller == people.end()) return {};
-    return fmt::format(" {} the {} sells one.", seller->name, replace_all(seller->role, "_", " "));
+    const std::string seller = seller_with(people, is_tool);
+    return seller.empty() ? "" : fmt::format(" {} sells one.", seller);
 }
 
 } // namespace qm

@@ -96,7 +96,11 @@ void QuestTracker::draw_block(Canvas& canvas, const Block& block, const Rect& bo
         at.y += LINE;
     }
     constexpr Rgb PALE{180, 220, 255};
-    if (block.ready) return canvas.outlined_text(font, "Ready to turn in!", at, PALE);
+    if (block.ready) {
+        const std::string& giver = block.quest.giver;
+        const std::string where = giver.empty() ? "" : fmt::format(" {} waits for you.", giver);
+        return canvas.outlined_text(font, "Ready to turn in!" + where, at, PALE);
+    }
     const std::string_view map = map_of_quest(block.quest.id);
     if (map.empty()) return canvas.outlined_text(font, "In progress.", at, PALE);
     canvas.outlined_text(play_.type.menu_small, map_directions(map), at, PALE);

@@ -52,7 +52,10 @@ void Gatherer::use(const FacedNode& faced) {
         if (!reason.empty()) play_.show_party_message(reason);
         return !reason.empty();
     };
-    if (refuses(season_refusal(faced.node, play_.world.sky().season()))) return;
+    if (std::string reason = season_refusal(faced.node, play_.world.sky().season()); !reason.empty()) {
+        if (practice.gathers()) reason += seller_of(yield_of(faced.node, practice).item, play_.world.people().all());
+        return play_.show_party_message(reason);
+    }
     if (!play_.world.nodes().is_free(faced.place, play_.now())) {
         return log_line("[PROF] {} is empty or in use", node_key(faced.place));
     }

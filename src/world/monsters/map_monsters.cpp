@@ -135,8 +135,8 @@ void MapMonsters::touched_one_is_beaten(Tick now) {
     }
 }
 
-// The player's moment is counted from here, for the recap of a victory may have been looked at for long. Whoever else ran
-// after him has gone home by then, and doesn't stand behind him.
+// The player's moment is counted from here, for the recap of a victory may have been looked at for long. Whoever else
+// ran after him has gone home by then, and doesn't stand behind him.
 void MapMonsters::fight_is_over(Tick now) {
     no_touch_until_ = std::max(no_touch_until_, now + AFTER_A_FIGHT);
     for (MapMonster& monster : here_->monsters) {
