@@ -99,7 +99,7 @@ void QuestTracker::draw_block(Canvas& canvas, const Block& block, const Rect& bo
     if (block.ready) {
         const std::string& giver = block.quest.giver;
         const std::string where = giver.empty() ? "" : fmt::format(" {} waits for you.", giver);
-        return canvas.outlined_text(font, "Ready to turn in!" + where, at, PALE);
+        return canvas.outlined_text(play_.type.menu_small, "Ready to turn in!" + where, at, PALE);
     }
     const std::string_view map = map_of_quest(block.quest.id);
     if (map.empty()) return canvas.outlined_text(font, "In progress.", at, PALE);

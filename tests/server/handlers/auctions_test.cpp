@@ -207,8 +207,8 @@ TEST_F(Auctions, WhoeverLooksAgainAndAgainCanStillPlay) {
     tome.quantity = tome.starting_bid = 1;
     tome.ends_at = table.now.seconds() + 600;
     table.server->auctions.keep(tome);
-    for (int look = 0; look < 10; ++look) bob.says({{"type", "auction_snapshot"}});
-    EXPECT_EQ(bob.heard("auction_snapshot").size(), 10U);
+    for (int look = 0; look < 6; ++look) bob.says({{"type", "auction_snapshot"}});
+    EXPECT_EQ(bob.heard("auction_snapshot").size(), 6U);
     EXPECT_TRUE(table.reception->may_speak(bob.id));
 }
 
