@@ -27,13 +27,13 @@ struct Name {
 // can be made, are named as soon as the local player comes near.
 template <class Add>
 void name_nodes(const FrameContext& frame, Tile player, const Add& add) {
-    constexpr std::int64_t NEAR = 3; // tiles, each way
+    constexpr std::int64_t REACH = 3; // tiles, each way
     const Scene& scene = frame.scene;
     // They would lie under what has come of his work.
     if (std::ranges::count(scene.overheads.popups(), scene.local_id, &Overheads::Popup::player_id) > 0) return;
     for (const auto& [x, y, cell] : frame.document().interactive()) {
         const NodeCell* node = cell.node();
-        if (!node || std::max(std::abs(x - player.x), std::abs(y - player.y)) > NEAR) continue;
+        if (!node || std::max(std::abs(x - player.x), std::abs(y - player.y)) > REACH) continue;
         const Practice* practice = practice_of(node->skill);
         if (!practice || !scene.nodes.looks_ready({scene.map.id(), {x, y}}, *node, scene.sky.season(), scene.now())) {
             continue;

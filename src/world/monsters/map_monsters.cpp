@@ -7,7 +7,7 @@
 namespace qm {
 namespace {
 
-constexpr double REACH = 0.42, NOBODY_RETURNS_WITHIN = 3; // tiles
+constexpr double REACH = 0.42, NOBODY_RETURNS_WITHIN = 1.5; // tiles
 constexpr auto HOME_STAYS_EMPTY = 45s;
 constexpr auto TOUCHED_STANDS = 3500ms, BETWEEN_TOUCHES = 2000ms, AFTER_A_FIGHT = 1200ms;
 
