@@ -27,9 +27,7 @@ void LogWriter::add(std::string_view line) {
             ++left_out_;
             return;
         }
-        const bool is_awake = !waiting_.empty(); // he looks again before he sleeps
         waiting_.append(line) += '\n';
-        if (is_awake) return;
     }
     news_.notify_one();
 }
