@@ -27,7 +27,7 @@ constexpr std::pair<Key, MenuKey> KEYS[] = {
 
 // A key that was meant for the map, or pressed while others acted, chooses nothing in the menu that has just opened.
 // Whoever runs into a fight has to let his keys rest first.
-constexpr auto NEW_MENU = 300ms, NEW_FIGHT = 500ms;
+constexpr std::chrono::milliseconds NEW_MENU = FirstMoment::LENGTH, NEW_FIGHT = 500ms;
 
 MenuKey meaning_of(Key key) {
     for (const auto& [known, meaning] : KEYS) {

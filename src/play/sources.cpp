@@ -10,15 +10,23 @@
 #include "rules/recipes.h"
 
 namespace qm {
-
 namespace {
 
-// The first of them whose stock has something that passes the test: "Corl the blacksmith"; empty when there is none.
+// The first whose stock has something that passes the test; nullptr when there is none.
 template <class Test>
-std::string seller_with(const std::vector<Townsman>& people, const Test& test) {
+const Townsman* find_seller(const std::vector<Townsman>& people, const Test& test) {
     const auto seller =
         std::ranges::find_if(people, [&](const Townsman& one) { return std::ranges::any_of(one.stock, test); });
-    return seller == people.end() ? "" : fmt::format("{} the {}", seller->name, replace_all(seller->role, "_", " "));
+    return seller == people.end() ? nullptr : &*seller;
+}
+
+const Townsman* find_seller_of(std::string_view item, const std::vector<Townsman>& people) {
+    return find_seller(people, [item](const std::string& name) { return name == item; });
+}
+
+// " Corl the blacksmith sells one.", with these last words; empty without a seller.
+std::string sentence_about(const Townsman* seller, std::string_view does) {
+    return seller ? fmt::format(" {} the {} {}.", seller->name, replace_all(seller->role, "_", " "), does) : "";
 }
 
 } // namespace
@@ -30,10 +38,7 @@ std::string source_of(std::string_view item, const Player& player, const std::ve
         const bool is_skilled = profession_level(player, skill) >= least;
         sources.push_back(is_skilled ? std::string(skill) : fmt::format("{} {}", skill, format_min_level(least)));
     }
-    const auto sells = [item](const Townsman& one) { return std::ranges::count(one.stock, item) > 0; };
-    if (const auto seller = std::ranges::find_if(people, sells); seller != people.end()) {
-        sources.push_back(seller->name);
-    }
+    if (const Townsman* seller = find_seller_of(item, people)) sources.push_back(seller->name);
     for (const std::string_view skill : SKILLS) {
         if (std::ranges::count(recipes_of(skill), item, &Recipe::item) > 0) sources.emplace_back(skill);
     }
@@ -41,8 +46,7 @@ std::string source_of(std::string_view item, const Player& player, const std::ve
 }
 
 std::string seller_of(std::string_view item, const std::vector<Townsman>& people) {
-    const std::string seller = seller_with(people, [item](const std::string& name) { return name == item; });
-    return seller.empty() ? "" : fmt::format(" {} has it.", seller);
+    return sentence_about(find_seller_of(item, people), "has it");
 }
 
 std::string seller_of_tool(const Practice& practice, const std::vector<Townsman>& people) {
@@ -50,8 +54,7 @@ std::string seller_of_tool(const Practice& practice, const std::vector<Townsman>
         const Item* item = catalogue_item(name);
         return item && practice.is_tool(*item);
     };
-    const std::string seller = seller_with(people, is_tool);
-    return seller.empty() ? "" : fmt::format(" {} sells one.", seller);
+    return sentence_about(find_seller(people, is_tool), "sells one");
 }
 
 } // namespace qm

@@ -72,9 +72,7 @@ void Gatherer::use(const FacedNode& faced) {
 void Gatherer::use_nothing() {
     const World& world = play_.world;
     const Tile faced = next_tile(tile_of(play_.player()), play_.player().direction);
-    const bool is_on_map = faced.x >= 0 && faced.y >= 0 && faced.x < world.map().document().width() &&
-                           faced.y < world.map().document().height();
-    if (!is_on_map || !world.ground().blocked(faced)) return;
+    if (!world.map().document().contains(faced.x, faced.y) || !world.ground().blocked(faced)) return;
     play_.show_party_message("Nothing to use here. What you can work at shows its name when you are near.");
 }
 
