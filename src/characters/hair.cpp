@@ -9,7 +9,7 @@
 namespace qm {
 
 // clang-format off
-const HairPalette HAIR_COLOURS{{
+constexpr HairPalette HAIR_COLOURS{{
     {"Black",         {44, 38, 35}},    {"Dark Brown",    {72, 42, 24}},   {"Brown",      {94, 55, 28}},
     {"Light Brown",   {102, 75, 42}},   {"Auburn",        {96, 39, 15}},   {"Chestnut",   {90, 48, 27}},
     {"Dark Blonde",   {100, 88, 37}},   {"Ash Blonde",    {98, 89, 62}},   {"Dark Red",   {92, 20, 20}},
