@@ -7,6 +7,7 @@
 #include "base/log.h"
 #include "battle/action.h"
 #include "battle/balance.h"
+#include "battle/lessons.h"
 #include "battle/referee.h"
 #include "battle/report_taking.h"
 #include "battle/status_effects.h"
@@ -237,7 +238,7 @@ void Battle::take_leave(const std::string& member_id, Tick now) {
 
 void Battle::win(const Spoils& spoils, Tick now) {
     spend_turn();
-    recap_.emplace(spoils, fighters_.members(), now);
+    recap_.emplace(spoils, fighters_.members(), when_line_is_seen(now)); // the last blow is worth a look
     for (const Fighter& member : fighters_.members()) end_all_statuses(**fighters_.find(member.id()));
     say("Victory!", now);
     events_->sounds("victory");
@@ -319,9 +320,15 @@ void Battle::look_for_standstill(Tick now) {
                        leader ? (*leader)->name : leader_id_));
 }
 
-// Asks as soon as the last line has been read.
+// Speaks for the menu as soon as the last line has been read.
 void Battle::ask_for_choice(Tick now) {
-    if (now >= read_by_) demand("Your turn!");
+    if (now < read_by_) return;
+    std::string advice = menu_->advice();
+    demand(advice.empty() ? call_to_act(*menu_->actor().player()) : std::move(advice));
+}
+
+Tick Battle::when_line_is_seen(Tick now) const {
+    return last_line_ ? std::max(now, *last_line_ + balance::LINE_IS_SEEN) : now;
 }
 
 // Shows a line that stands until something else is said.
@@ -358,8 +365,10 @@ void Battle::press(MenuKey key, Tick now) {
     if (!answer.sound.empty()) events_->sounds(answer.sound);
     if (!answer.line.empty()) {
         demand(std::move(answer.line));
-    } else if (!answer.choice && !answer.sound.empty() && read_by_ == Tick::max()) {
-        read_by_ = now; // what the last key was told has served
+    } else if (!answer.choice && !answer.sound.empty()) {
+        // Whoever looks around in the lists wants to know what is there, and not two seconds later.
+        const bool asks = read_by_ == Tick::max() || !menu_->advice().empty();
+        if (asks) read_by_ = when_line_is_seen(now);
     }
     if (answer.choice) choose(menu_->actor(), *std::move(answer.choice), now);
     if (answer.flees) flee(now);

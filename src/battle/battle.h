@@ -115,6 +115,7 @@ private:
     const Fighter* awaited() const;
     void offer_menu(Tick now);
     void ask_for_choice(Tick now);
+    Tick when_line_is_seen(Tick now) const;
     void close_menu();
     void hurry_the_silent(Tick now);
     void move_on(Tick now);

@@ -9,6 +9,8 @@
 #include "base/text.h"
 #include "battle/action.h"
 #include "battle/balance.h"
+#include "rules/item_use.h"
+#include "rules/status_list.h"
 
 namespace qm {
 namespace {
@@ -21,6 +23,24 @@ constexpr std::size_t ATTACK = 0, FLEE = 4;
 // What stands in an empty list, by its page.
 constexpr std::string_view NOTHING_THERE[] = {"", "No magic learned yet.", "No skills learned yet.",
                                               "No usable items."};
+
+// "Wolf has 12 of 24 HP. Barriers: 1 red, 2 blue. Poison 2, Weakened 1."
+std::string condition_of(const Actor& actor) {
+    std::string text = fmt::format("{} has {} of {} HP.", first_characters(actor.name, balance::LONGEST_NAME), actor.hp,
+                                   std::max(actor.hp, actor.max_hp));
+    const auto add = [&](std::string_view before, const std::vector<std::string>& things) {
+        if (!things.empty()) text += fmt::format(" {}{}.", before, join(things, ", "));
+    };
+    std::vector<std::string> barriers, statuses;
+    if (actor.barriers.physical > 0) barriers.push_back(fmt::format("{} red", actor.barriers.physical));
+    if (actor.barriers.magic > 0) barriers.push_back(fmt::format("{} blue", actor.barriers.magic));
+    add("Barriers: ", barriers);
+    for (const auto& [label, turns] : active_statuses(actor.statuses)) {
+        statuses.push_back(fmt::format("{} {}", label, turns));
+    }
+    add("", statuses);
+    return text;
+}
 
 BattleMenu::Answer refuse(std::string why) { return {.sound = CANCEL, .line = std::move(why)}; }
 
@@ -55,6 +75,17 @@ BattleMenu::Answer BattleMenu::press(MenuKey key) {
 const Fighter* BattleMenu::aimed_at() const {
     const FighterList targets = aiming_ ? candidates(fighters_, actor(), *aiming_) : FighterList();
     return targets.empty() ? nullptr : targets[static_cast<std::size_t>(aiming_->target) % targets.size()];
+}
+
+std::string BattleMenu::advice() const {
+    if (const Fighter* target = aimed_at()) return condition_of(**target);
+    if (list_ == Page::actions) {
+        if (boost_ == 0) return "";
+        return fmt::format("BOOST x{}: {:.0f} % stronger, this once.", boost_,
+                           100 * balance::BOOST_GAIN * double(boost_));
+    }
+    if (entries_.empty()) return std::string(NOTHING_THERE[static_cast<std::size_t>(list_)]);
+    return list_ == Page::items ? use_of(items_[cursor_]) + "." : abilities_[cursor_]->facts().description;
 }
 
 BattleMenu::Answer BattleMenu::move(int by) {
@@ -114,8 +145,7 @@ BattleMenu::Answer BattleMenu::open(Page list) {
         log_line("[BATTLE][ITEMS] kept: {}", join(entries_, ", "));
     }
     return_to_place();
-    return {.sound = CONFIRM,
-            .line = std::string(entries_.empty() ? NOTHING_THERE[static_cast<std::size_t>(list)] : "")};
+    return {.sound = CONFIRM};
 }
 
 std::string BattleMenu::name_of(std::size_t entry) const {

@@ -23,7 +23,7 @@ public:
     // What a key came to.
     struct Answer {
         std::string_view sound;
-        std::string line; // to be read, such as why something can't be done
+        std::string line; // why something can't be done
         std::optional<Choice> choice;
         bool flees = false;
     };
@@ -46,6 +46,9 @@ public:
     const Fighter* aimed_at() const;
     // The boost points that the action is to spend.
     std::int64_t boost() const { return boost_; }
+    // What one should know where the cursor stands: how the target fares, or what the ability does. Empty while there
+    // is nothing to tell.
+    std::string advice() const;
 
 private:
     Answer move(int by);

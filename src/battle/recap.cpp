@@ -42,7 +42,7 @@ Spoils read_spoils(const json::object& packet, const std::string& member_id) {
     return spoils;
 }
 
-Recap::Recap(const Spoils& spoils, const std::vector<Fighter>& members, Tick now) : shown(now), loot(spoils.loot) {
+Recap::Recap(const Spoils& spoils, const std::vector<Fighter>& members, Tick when) : shown(when), loot(spoils.loot) {
     standing = std::ranges::count_if(members, [](const Fighter& member) { return member->is_alive(); });
     if (standing == 0) standing = std::max<std::int64_t>(1, std::ssize(members));
     exp = split(spoils.exp, standing);

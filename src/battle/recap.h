@@ -34,11 +34,11 @@ struct Recap {
         std::int64_t exp = 0, gold = 0; // the experience is the server's word, where it gave one
     };
 
-    Recap(const Spoils& spoils, const std::vector<Fighter>& members, Tick now);
+    Recap(const Spoils& spoils, const std::vector<Fighter>& members, Tick when);
     // nullptr for somebody who was not in the fight.
     const Share* share_of(std::string_view id) const;
 
-    Tick shown;
+    Tick shown;                // from then on
     std::int64_t standing = 0; // by how many the spoils were divided
     Split exp, gold;
     std::vector<Share> shares; // in the party's order

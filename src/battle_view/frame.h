@@ -35,6 +35,12 @@ struct Frame {
     std::int64_t ms;   // `now` in milliseconds
     bool shows_arrows; // they blink
 
+    // nullptr while the last blow is still to be seen.
+    const Recap* recap() const {
+        const Recap* recap = battle.recap();
+        return recap && now >= recap->shown ? recap : nullptr;
+    }
+
     // Swings between 0 and 1, once in 2 pi times so many milliseconds.
     double pulse(double slowness, double phase = 0) const {
         return 0.5 + 0.5 * std::sin(double(ms) / slowness + phase);

@@ -90,7 +90,7 @@ struct Column {
 } // namespace
 
 void draw_recap(const Frame& frame) {
-    const Recap* recap = frame.battle.recap();
+    const Recap* recap = frame.recap();
     if (!recap) return;
     const Lines sums = sums_of(*recap), shares = shares_of(*recap), loot = loot_of(*recap);
     const Size screen = frame.layout.screen;

@@ -100,7 +100,7 @@ void draw_below_ribbon(const Frame& frame, std::string_view message) {
 
 void draw_message(const Frame& frame) {
     const std::string_view message = first_characters(frame.battle.message(), LONGEST_MESSAGE);
-    if (message.empty() || frame.battle.recap()) return;
+    if (message.empty() || frame.recap()) return;
     frame.canvas.fill({0, 0, frame.layout.screen.w, BAND}, {0, 0, 0, 120});
     const int width = frame.font.width(message), x = frame.layout.middle().x - width / 2;
     if (x < ribbon_of(frame).panel.right() || x + width > frame.layout.rail_x) return draw_below_ribbon(frame, message);

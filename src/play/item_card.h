@@ -1,7 +1,6 @@
 // The box that tells what an item is, and what wearing it would change.
 #pragma once
 
-#include <string>
 #include <string_view>
 
 #include "ui/panel_parts.h"
@@ -10,9 +9,6 @@ namespace qm {
 
 class Play;
 struct Item;
-
-// What an item that isn't worn is good for, such as "Restores 50 HP" or "Material for crafting".
-std::string use_of(const Item& item);
 
 // The box beside the pointer, which only gear has. The `hint` is its last line, and may be empty.
 void draw_item_compare_tooltip(Canvas& canvas, const Play& play, const Item& item, const Pointer& pointer,

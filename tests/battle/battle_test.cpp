@@ -19,6 +19,7 @@ namespace {
 
 using testing::Contains;
 using testing::HasSubstr;
+using testing::StartsWith;
 
 // Writes down what the picture is told.
 class Spectator final : public BattleEvents {
@@ -86,7 +87,7 @@ TEST_F(Fights, TheLeaderStrikesFirstAndEachEffectPlaysOnceOnEveryScreen) {
     ann.line.delay = ben.line.delay = 100ms;
     Spectator leaders(ann), followers(ben);
     const Battle& battle = ring.fight(ann, {ring.monster("Squir"), dummy()});
-    EXPECT_EQ(battle.message(), "Your turn!");
+    EXPECT_THAT(battle.message(), StartsWith("Your turn!"));
     EXPECT_EQ(ben.battle()->state(), BattleState::waiting);
     EXPECT_TRUE(ben.record().flag("in_combat"));
 
@@ -112,14 +113,14 @@ TEST_F(Fights, AMonstersLineIsReadBeforeTheMenuSpeaks) {
     ring.pass(500ms);
     EXPECT_THAT(battle.message(), HasSubstr("Slime"));
     ring.pass(balance::LINE_IS_READ);
-    EXPECT_EQ(battle.message(), "Your turn!");
+    EXPECT_EQ(battle.message(), "Your turn! Up and Down choose, Enter takes it, Escape goes back."); // in a first fight
 
     ann.press(MenuKey::confirm);
     ring.pass(balance::LINE_IS_READ + 1s);
     EXPECT_EQ(battle.message(), "No magic learned yet."); // as long as that is all he sees
     ann.press(MenuKey::back);
     ring.pass(Sparring::FRAME);
-    EXPECT_EQ(battle.message(), "Your turn!");
+    EXPECT_THAT(battle.message(), StartsWith("Your turn!"));
 }
 
 TEST_F(Fights, WhatPoisonTakesIsSaidBehindTheBlowAndNotInItsPlace) {
@@ -284,7 +285,7 @@ TEST_F(Fights, WhoWasToldToWaitReadsThatItIsHisTurnAlsoWhenNothingWasSaidBetween
     ben.net().receive({{"type", "battle_active_turn"}, {"current_actor", "Ben"}});
     ring.pass(Sparring::FRAME);
     EXPECT_TRUE(ben.may_choose());
-    EXPECT_EQ(ben.battle()->message(), "Your turn!");
+    EXPECT_THAT(ben.battle()->message(), StartsWith("Your turn!"));
 }
 
 TEST_F(Fights, WhoseLeaderHangsReadsHowToLeaveAndTheLeaderFightsOn) {
@@ -331,13 +332,13 @@ TEST_F(Fights, LevelsAreCelebratedWhenTheRecapHasBeenSeen) {
     ben.line.cut_until(ring.now() + 3s);
     attack_until([&] { return battle.recap(); });
     ann.press(MenuKey::other); // too early
-    ring.pass(1s);
+    ring.pass(2s);
     ASSERT_TRUE(ann.battle());
     ann.press(MenuKey::other);
     ring.pass_until([&] { return ben.battle()->recap(); });
     EXPECT_FALSE(ann.battle());
     EXPECT_GT(ben.me().level, 10);
-    ring.pass(1s);
+    ring.pass(2s);
     EXPECT_TRUE(ben.battle() && celebrations == 0) << "he reads as long as he likes";
     ben.press(MenuKey::other);
     ring.pass(100ms);
@@ -352,7 +353,7 @@ TEST_F(Fights, AFollowerFightsWithAllThatHisLevelsGaveHim) {
     ring.join_party(ann, ben);
     const Battle& battle = ring.fight(ann, {treasure(3 * exp_to_next_level_for(12))});
     attack_until([&] { return battle.recap(); });
-    ring.pass(1s);
+    ring.pass(2s);
     for (Champion* one : {&ann, &ben}) one->press(MenuKey::other);
     ring.pass(1s);
     const std::int64_t most = ben.me().max_hp;

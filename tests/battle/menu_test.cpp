@@ -90,13 +90,34 @@ TEST_F(Menu, ListsHoldWhatCanBeUsed) {
     EXPECT_EQ(join(own.entries(), ", "), "Potion x2, Phoenix Down, Skill Respec Tome");
     ann->inventory = {};
     BattleMenu empty(fighters, "Ann");
-    EXPECT_EQ(type(empty, "vvv!").line, "No usable items.");
+    type(empty, "vvv!");
+    EXPECT_EQ(empty.advice(), "No usable items.");
     ann->magic = {};
     Fighters others;
     others.add(Fighter(ann, {}));
     BattleMenu untaught(others, "Ann");
-    EXPECT_EQ(type(untaught, "v!").line, "No magic learned yet.");
+    type(untaught, "v!");
+    EXPECT_EQ(untaught.advice(), "No magic learned yet.");
     EXPECT_FALSE(type(untaught, "v!!").choice);
+}
+
+TEST_F(Menu, ItTellsWhatStandsUnderTheCursor) {
+    Actor& orc = **fighters.find("enemy_1");
+    orc.hp = 120;
+    orc.barriers = {.physical = 1, .magic = 2};
+    orc.statuses = {{"poison", 2}, {"bleed_stacks", 3}, {"weakened", 1}};
+    for (const auto& [keys, expected] : std::vector<std::pair<const char*, const char*>>{
+             {"", ""},
+             {">", "BOOST x1: 50 % stronger, this once."},
+             {">>", "BOOST x2: 100 % stronger, this once."},
+             {"!", "Orc has 120 of 900 HP. Barriers: 1 red, 2 blue. Poison 2, Weakened 1."},
+             {"!v", "Orc has 900 of 900 HP."},
+             {"!x", ""},
+             {"vvv!", "Restores 50 HP."}}) {
+        BattleMenu menu(fighters, "Ann");
+        type(menu, keys);
+        EXPECT_EQ(menu.advice(), expected) << keys;
+    }
 }
 
 TEST_F(Menu, WhatHelpsIsFirstOfferedToOneself) {

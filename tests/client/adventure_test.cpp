@@ -88,7 +88,7 @@ protected:
         }
     }
     void close_recap(Guest& leader) {
-        ground.pass(700ms);
+        ground.pass(2s);
         leader.press(Key::space);
         ground.pass(100ms);
     }

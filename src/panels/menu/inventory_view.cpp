@@ -12,6 +12,7 @@
 #include "panels/menu/rows.h"
 #include "play/item_card.h"
 #include "play/play.h"
+#include "rules/item_use.h"
 #include "ui/presses.h"
 
 namespace qm {

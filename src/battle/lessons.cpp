@@ -1,0 +1,30 @@
+#include "battle/lessons.h"
+
+#include <fmt/format.h>
+
+#include <iterator>
+
+#include "base/numbers.h"
+
+namespace qm {
+namespace {
+
+constexpr std::string_view LESSONS[] = {
+    " Up and Down choose, Enter takes it, Escape goes back.",
+    " Left and Right set BOOST: your boost points (BP) make one action stronger.",
+    " SP is your mana, which Magic and Skills cost. Attack is free.",
+    " SH are your barriers, red and blue: each stops one status effect.",
+    " The row above shows who comes next.",
+    "",
+};
+constexpr std::int64_t LAST = std::ssize(LESSONS) - 1;
+
+} // namespace
+
+std::string call_to_act(const Player& player) {
+    std::int64_t beaten = 0;
+    for (const auto& [monster, times] : player.monster_kills) beaten = bound<std::int64_t>(beaten + times, 0, LAST);
+    return fmt::format("Your turn!{}", LESSONS[beaten]);
+}
+
+} // namespace qm
