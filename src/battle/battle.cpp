@@ -165,11 +165,15 @@ Battle::Belongings Battle::take(Report report, Tick now) {
         *id = fighters_.id_meant_by(*id);
     const ActionType type = action_type_named(report.action_type);
     show_effect({report.actor_id, report.target_id, type, effect_name(report.anim, type, report.name)});
+    const Fighter* target = fighters_.find(report.target_id);
+    const bool stood = target && target->is_member() && (*target)->is_alive();
     const bool hurts = take_report(fighters_, report, *events_), is_magic = type == ActionType::spell;
     if (hurts && !report.is_tick() && !is_magic && !std::exchange(blow_was_heard_, true)) events_->sounds("attack");
+    const std::string fallen = stood && !(*target)->is_alive() ? (*target)->name : "";
     fighters_.settle(now);
     if (report.spends_turn()) spend_turn();
     if (!report.text.empty()) say(report.text, now);
+    if (!fallen.empty()) say(fallen + " is KO'd!", now);
     if (referee_) referee_->relayed(report);
 
     Belongings belongings;
@@ -192,7 +196,7 @@ void Battle::take(const std::vector<Vitals>& snapshot, Tick now) {
     fighters_.settle(now);
 }
 
-void Battle::reinforce(std::vector<Monster> enemies) {
+void Battle::reinforce(std::vector<Monster> enemies, Tick now) {
     if (is_decided()) return;
     const Fighter* last = nullptr;
     for (Monster& enemy : enemies) {
@@ -204,7 +208,7 @@ void Battle::reinforce(std::vector<Monster> enemies) {
         last = added;
     }
     if (!last) return log_line("[NET][REINFORCE] nothing to append");
-    welcome(*last);
+    welcome(*last, now);
 }
 
 void Battle::replace_enemies(std::vector<Monster> enemies, Tick now) {
@@ -223,8 +227,11 @@ void Battle::replace_enemies(std::vector<Monster> enemies, Tick now) {
     fighters_.settle(now);
 }
 
-void Battle::remove_members(const std::function<bool(const std::string&)>& has_gone) {
+void Battle::remove_members(const std::function<bool(const std::string&)>& has_gone, Tick now) {
     if (recap_ || end_) return;
+    for (const Fighter& member : fighters_.members()) {
+        if (member.id() != local_id_ && has_gone(member.id())) say(member->name + " has left the fight.", now);
+    }
     fighters_.remove_members([&](const Fighter& member) { return member.id() != local_id_ && has_gone(member.id()); });
     company_.remove(has_gone);
 }
@@ -258,7 +265,7 @@ void Battle::update(Tick now) {
     fighters_.remove_faded(now);
     if (recap_ || end_) return;
     if (referee_) {
-        if (const Fighter* newcomer = referee_->update(now)) welcome(*newcomer);
+        if (const Fighter* newcomer = referee_->update(now)) welcome(*newcomer, now);
     } else if (now - last_news_ >= balance::QUIET_FIGHT) {
         last_news_ = now;
         link_.send({{"type", "party_sync_request"}});
@@ -270,7 +277,7 @@ void Battle::update(Tick now) {
         if (!menu_) offer_menu(now);
         hurry_the_silent(now);
     }
-    if (menu_) ask_for_choice(now);
+    if (now >= read_by_) tell_whose_turn_it_is();
     look_for_standstill(now);
 }
 
@@ -304,8 +311,8 @@ void Battle::hurry_the_silent(Tick now) {
     if (!actor || !left) return;
     const bool may_pass = leads() || (menu_ && company_.is_away());
     if (*left <= 0ms && may_pass) return choose(*actor, {.type = ActionType::pass}, now);
-    if (*left > balance::LAST_SECONDS || std::exchange(hurries_, true)) return;
-    demand(menu_ ? "Your turn! Choose soon, or it passes." : "Waiting for " + (*actor)->name + "...");
+    if (!menu_ || *left > balance::LAST_SECONDS || std::exchange(hurries_, true)) return;
+    demand("Your turn! Choose soon, or it passes.");
 }
 
 void Battle::move_on(Tick now) {
@@ -320,11 +327,14 @@ void Battle::look_for_standstill(Tick now) {
                        leader ? (*leader)->name : leader_id_));
 }
 
-// Speaks for the menu as soon as the last line has been read.
-void Battle::ask_for_choice(Tick now) {
-    if (now < read_by_) return;
-    std::string advice = menu_->advice();
-    demand(advice.empty() ? call_to_act(*menu_->actor().player()) : std::move(advice));
+// As soon as the last line has been read.
+void Battle::tell_whose_turn_it_is() {
+    if (menu_) {
+        std::string advice = menu_->advice();
+        demand(advice.empty() ? call_to_act(*menu_->actor().player()) : std::move(advice));
+    } else if (const Fighter* actor = awaited()) {
+        demand(fmt::format("{}Waiting for {}...", local()->is_alive() ? "" : "You are KO'd. ", (*actor)->name));
+    }
 }
 
 Tick Battle::when_line_is_seen(Tick now) const {
@@ -387,9 +397,13 @@ void Battle::choose(const Fighter& actor, Choice choice, Tick now) {
 
 void Battle::flee(Tick now) {
     const Fighter& runner = menu_->actor();
-    if (std::ranges::any_of(fighters_.living_enemies(), &Fighter::is_boss)) return say_over(runner.id(), "NO ESCAPE");
+    if (std::ranges::any_of(fighters_.living_enemies(), &Fighter::is_boss)) {
+        say_over(runner.id(), "NO ESCAPE");
+        return demand("Nobody escapes from a boss.");
+    }
     if (!happens(random_, flee_chance(fighters_, *runner))) {
         say_over(runner.id(), "FLEE FAILED");
+        say(runner->name + " can't get away!", now);
         return choose(runner, {.type = ActionType::pass}, now);
     }
     close_menu();
@@ -415,14 +429,16 @@ void Battle::show_effect(const ActionSight& sight) {
     if (shown_on_.insert(sight.target_id).second) events_->action_begins(sight);
 }
 
-void Battle::welcome(const Fighter& newcomer) {
+void Battle::welcome(const Fighter& newcomer, Tick now) {
     say_over(newcomer.id(), "Reinforcements!");
+    say(newcomer->name + " comes to help!", now);
     events_->sounds("intro");
 }
 
 // What burns somebody speaks right behind the blow that he was dealt: then both are read.
 void Battle::say(std::string line, Tick now) {
     const bool follows_close = last_line_ && now - *last_line_ < balance::LINE_IS_SEEN;
+    if (follows_close && line == log_.back()) return; // what is done to all can read the same for each
     last_line_ = now;
     message_ = follows_close ? log_.back() + ' ' + line : line;
     read_by_ = now + balance::LINE_IS_READ;

@@ -94,11 +94,11 @@ public:
     void take(const StatusUpdate& update);
     void take(const std::vector<Vitals>& snapshot, Tick now);
     // The enemies whose ids are new join.
-    void reinforce(std::vector<Monster> enemies);
+    void reinforce(std::vector<Monster> enemies, Tick now);
     // These are the enemies now, as they stand.
     void replace_enemies(std::vector<Monster> enemies, Tick now);
     // Members who are no longer in the party. The local one leaves only with the fight's end.
-    void remove_members(const std::function<bool(const std::string& id)>& has_gone);
+    void remove_members(const std::function<bool(const std::string& id)>& has_gone, Tick now);
     // Somebody has left the fight, and maybe waits for the others on the map.
     void take_leave(const std::string& member_id, Tick now);
     void win(const Spoils& spoils, Tick now);
@@ -114,7 +114,7 @@ private:
     void spend_turn();
     const Fighter* awaited() const;
     void offer_menu(Tick now);
-    void ask_for_choice(Tick now);
+    void tell_whose_turn_it_is();
     Tick when_line_is_seen(Tick now) const;
     void close_menu();
     void hurry_the_silent(Tick now);
@@ -124,7 +124,7 @@ private:
     void flee(Tick now);
     void show_choice(const Fighter& actor, const Choice& choice);
     void show_effect(const ActionSight& sight);
-    void welcome(const Fighter& newcomer);
+    void welcome(const Fighter& newcomer, Tick now);
     void say(std::string line, Tick now);
     void demand(std::string line);
     void take_back_demand();
@@ -154,7 +154,7 @@ private:
     Tick last_news_;
 
     Company company_;
-    bool hurries_ = false;      // everybody has read that the running turn will pass
+    bool hurries_ = false;      // the local player has read that his turn will pass
     bool stands_still_ = false; // the leader's client seems to hang, and "back" leaves the fight
 
     std::string message_;

@@ -13,7 +13,7 @@ constexpr std::string_view LESSONS[] = {
     " Up and Down choose, Enter takes it, Escape goes back.",
     " Left and Right set BOOST: your boost points (BP) make one action stronger.",
     " SP is your mana, which Magic and Skills cost. Attack is free.",
-    " SH are your barriers, red and blue: each stops one status effect.",
+    " SH are your barriers: each stops one poison, sleep or the like, but no damage.",
     " The row above shows who comes next.",
     "",
 };

@@ -24,18 +24,28 @@ constexpr std::size_t ATTACK = 0, FLEE = 4;
 constexpr std::string_view NOTHING_THERE[] = {"", "No magic learned yet.", "No skills learned yet.",
                                               "No usable items."};
 
-// "Wolf has 12 of 24 HP. Barriers: 1 red, 2 blue. Poison 2, Weakened 1."
-std::string condition_of(const Actor& actor) {
-    std::string text = fmt::format("{} has {} of {} HP.", first_characters(actor.name, balance::LONGEST_NAME), actor.hp,
-                                   std::max(actor.hp, actor.max_hp));
+// Of a monster that the codex knows, and of a friend, one sees how much is left; of all others, how they look.
+std::string health_of(const Fighter& target, const Player& observer) {
+    constexpr std::string_view LOOKS[] = {"is about to fall", "is weak",        "is badly hurt",
+                                          "is hurt",          "is hardly hurt", "is unhurt"};
+    const std::int64_t most = std::max<std::int64_t>({1, target->hp, target->max_hp});
+    const bool is_known = target.is_member() || observer.monster_kills[target->name] >= KILLS_TO_KNOW;
+    return is_known ? fmt::format("has {} of {} HP", target->hp, most)
+                    : std::string(LOOKS[target->hp * (std::ssize(LOOKS) - 1) / most]);
+}
+
+// "Wolf is badly hurt. Barriers: 1 red, 2 blue. Poison 2, Weakened 1."
+std::string condition_of(const Fighter& target, const Player& observer) {
+    std::string text =
+        fmt::format("{} {}.", first_characters(target->name, balance::LONGEST_NAME), health_of(target, observer));
     const auto add = [&](std::string_view before, const std::vector<std::string>& things) {
         if (!things.empty()) text += fmt::format(" {}{}.", before, join(things, ", "));
     };
     std::vector<std::string> barriers, statuses;
-    if (actor.barriers.physical > 0) barriers.push_back(fmt::format("{} red", actor.barriers.physical));
-    if (actor.barriers.magic > 0) barriers.push_back(fmt::format("{} blue", actor.barriers.magic));
+    if (target->barriers.physical > 0) barriers.push_back(fmt::format("{} red", target->barriers.physical));
+    if (target->barriers.magic > 0) barriers.push_back(fmt::format("{} blue", target->barriers.magic));
     add("Barriers: ", barriers);
-    for (const auto& [label, turns] : active_statuses(actor.statuses)) {
+    for (const auto& [label, turns] : active_statuses(target->statuses)) {
         statuses.push_back(fmt::format("{} {}", label, turns));
     }
     add("", statuses);
@@ -52,7 +62,7 @@ BattleMenu::BattleMenu(const Fighters& fighters, std::string actor_id, Places* p
 }
 
 BattleMenu::Answer BattleMenu::press(MenuKey key) {
-    const bool boosts = page() == Page::actions;
+    const bool boosts = page() == Page::actions || page() == Page::spells || page() == Page::skills;
     switch (key) {
         case MenuKey::confirm:
             return pick();
@@ -78,13 +88,18 @@ const Fighter* BattleMenu::aimed_at() const {
 }
 
 std::string BattleMenu::advice() const {
-    if (const Fighter* target = aimed_at()) return condition_of(**target);
+    if (const Fighter* target = aimed_at()) return condition_of(*target, *actor().player());
     if (list_ == Page::actions) {
         if (boost_ == 0) return "";
         return fmt::format("BOOST x{}: {:.0f} % stronger, this once.", boost_,
                            100 * balance::BOOST_GAIN * double(boost_));
     }
-    if (entries_.empty()) return std::string(NOTHING_THERE[static_cast<std::size_t>(list_)]);
+    if (entries_.empty()) {
+        std::string words(NOTHING_THERE[static_cast<std::size_t>(list_)]);
+        if (list_ == Page::skills && !actor()->magic.empty()) words += " What you know is under Magic.";
+        if (list_ == Page::spells && !actor()->skills.empty()) words += " What you know is under Skills.";
+        return words;
+    }
     return list_ == Page::items ? use_of(items_[cursor_]) + "." : abilities_[cursor_]->facts().description;
 }
 

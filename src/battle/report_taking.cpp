@@ -8,6 +8,7 @@
 #include "battle/report_wording.h"
 #include "battle/status_effects.h"
 #include "rules/status.h"
+#include "rules/status_list.h"
 
 namespace qm {
 namespace {
@@ -26,6 +27,7 @@ void take_statuses(Actor& target, const Report& report) {
 bool take_target(Fighter& target, const Fighter* actor, const Report& report, BattleEvents& events) {
     const auto say = [&](std::string word) { events.pops_up({target.id(), Popup::Kind::word, 0, std::move(word)}); };
     const std::int64_t hp = target->hp, mp = target->mp;
+    const Barriers barriers = target->barriers;
     const std::int64_t amount = amount_meant(report, actor ? &**actor : nullptr, *target);
     target->hp = bound<std::int64_t>(report.target_hp.value_or(hp - amount), 0, target->max_hp);
     target->mp = std::min(report.target_mp.value_or(mp), target->max_mp);
@@ -45,7 +47,9 @@ bool take_target(Fighter& target, const Fighter* actor, const Report& report, Ba
         say("DODGE");
     }
     if (target->mp > mp) events.pops_up({target.id(), Popup::Kind::mana, target->mp - mp});
+    if (target->barriers.physical > barriers.physical || target->barriers.magic > barriers.magic) say("BARRIER");
     for (const std::string& word : report.words) say(word);
+    for (const AppliedStatus& status : report.applied_statuses) say(upper(status_label(status.name)));
     return shown > 0;
 }
 

@@ -6,6 +6,7 @@
 #include "base/text.h"
 #include "battle/balance.h"
 #include "battle_view/frame.h"
+#include "battle_view/markers.h"
 #include "battle_view/soft_panel.h"
 #include "ui/glass.h"
 
@@ -74,7 +75,9 @@ void draw_hint(const Frame& frame, const BattleMenu& choices) {
     const Fighter* target = choices.aimed_at();
     if (!target) return;
     const int room = hint.w - 3 * MARGIN - font.width(TEXT);
-    const std::string name = ellipsize(font, first_characters((*target)->name, balance::LONGEST_NAME), room);
+    const std::string label = " " + marker_label(frame, *target);
+    const std::string name =
+        ellipsize(font, first_characters((*target)->name, balance::LONGEST_NAME), room - font.width(label)) + label;
     frame.canvas.outlined_text(font, name, {hint.right() - MARGIN, hint.y + 9}, TARGET, Align::right);
 }
 

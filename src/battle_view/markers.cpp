@@ -35,6 +35,8 @@ constexpr Part PARTS[] = {
      }},
 };
 
+std::string label_of(char side, std::size_t number) { return fmt::format("{}{}", side, number + 1); }
+
 void draw_marker(const Frame& frame, const Slot& slot, char side, std::size_t number, bool taken) {
     const Point middle = slot.foot + Point{0, BELOW_THE_FEET};
     if (middle.y >= frame.layout.bottom - 2) return;
@@ -49,9 +51,9 @@ void draw_marker(const Frame& frame, const Slot& slot, char side, std::size_t nu
         const auto alpha = std::uint8_t((part.alpha + part.swell * pulse) * (taken ? 1 : WHEN_EMPTY));
         frame.canvas.draw(picture, centred(SIZE, middle), {.alpha = alpha, .tint = colour});
     }
+    if (!taken) return;
     const int top = middle.y - SIZE.h - std::max(10, frame.font.line_step() / 2);
-    frame.canvas.outlined_text(frame.font, fmt::format("{}{}", side, number + 1), {middle.x, top}, colour,
-                               Align::centre);
+    frame.canvas.outlined_text(frame.font, label_of(side, number), {middle.x, top}, colour, Align::centre);
 }
 
 } // namespace
@@ -64,6 +66,13 @@ void draw_markers(const Frame& frame) {
 
     const std::size_t members = frame.battle.fighters().members().size();
     for (std::size_t i = 0; i < members; ++i) draw_marker(frame, frame.layout.member_slot(i, members), 'P', i, true);
+}
+
+std::string marker_label(const Frame& frame, const Fighter& fighter) {
+    const Fighters& fighters = frame.battle.fighters();
+    const std::vector<Fighter>& side = fighter.is_member() ? fighters.members() : fighters.enemies();
+    const auto place = std::size_t(std::ranges::find(side, fighter.id(), &Fighter::id) - side.begin());
+    return fighter.is_member() ? label_of('P', place) : label_of('E', Layout::enemy_slot_number(place, side.size()));
 }
 
 } // namespace qm::battle_view

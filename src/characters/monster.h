@@ -12,6 +12,9 @@
 
 namespace qm {
 
+// So many of a kind have to be beaten before one knows how much it can take, and what it carries.
+inline constexpr std::int64_t KILLS_TO_KNOW = 100;
+
 struct Drop {
     Item item;
     double chance = 1.0;

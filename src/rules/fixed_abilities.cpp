@@ -207,7 +207,7 @@ constexpr Row TABLE[] = {
         "[ENEMY][SPELL] {user} casts Venom Spit mp {before}->{after} int_bonus={bonus} dmg={damage} poison={poisoned}",
         ""},
     {"Life Drain",       SPELL, 8,  10, "enemy", "",            drain,        0, 1 / 4.0,
-        "{user} drains {n} HP from {target}!",
+        "{user} drains {damage} HP from {target}!",
         "[ENEMY][SPELL] {user} casts Life Drain mp {before}->{after} dmg={damage} heal={n}", ""},
     {"Fire Breath",      SPELL, 7,  14, "enemy", "",            breathe,      0, 1 / 5.0,
         "{user} breathes fire on {target} for {n} damage!",

@@ -13,13 +13,13 @@ bool counts_turns(std::string_view name) {
            !name.ends_with("_stacks");
 }
 
+} // namespace
+
 std::string status_label(std::string_view name) {
     std::string words(name);
     std::replace(words.begin(), words.end(), '_', ' ');
     return title_case(words);
 }
-
-} // namespace
 
 std::vector<ActiveStatus> active_statuses(const Tally& statuses) {
     Tally left;

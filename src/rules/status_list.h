@@ -2,14 +2,18 @@
 #pragma once
 
 #include <string>
+#include <string_view>
 #include <vector>
 
 #include "model/tally.h"
 
 namespace qm {
 
+// "plasma_burst" is "Plasma Burst".
+std::string status_label(std::string_view name);
+
 struct ActiveStatus {
-    std::string label; // "Plasma Burst"
+    std::string label;
     std::int64_t turns;
     bool operator==(const ActiveStatus&) const = default;
 };

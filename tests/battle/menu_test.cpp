@@ -97,11 +97,16 @@ TEST_F(Menu, ListsHoldWhatCanBeUsed) {
     others.add(Fighter(ann, {}));
     BattleMenu untaught(others, "Ann");
     type(untaught, "v!");
-    EXPECT_EQ(untaught.advice(), "No magic learned yet.");
+    EXPECT_EQ(untaught.advice(), "No magic learned yet. What you know is under Skills.");
     EXPECT_FALSE(type(untaught, "v!!").choice);
 }
 
 TEST_F(Menu, ItTellsWhatStandsUnderTheCursor) {
+    const auto advice_after = [&](const char* keys) {
+        BattleMenu menu(fighters, "Ann");
+        type(menu, keys);
+        return menu.advice();
+    };
     Actor& orc = **fighters.find("enemy_1");
     orc.hp = 120;
     orc.barriers = {.physical = 1, .magic = 2};
@@ -110,14 +115,16 @@ TEST_F(Menu, ItTellsWhatStandsUnderTheCursor) {
              {"", ""},
              {">", "BOOST x1: 50 % stronger, this once."},
              {">>", "BOOST x2: 100 % stronger, this once."},
-             {"!", "Orc has 120 of 900 HP. Barriers: 1 red, 2 blue. Poison 2, Weakened 1."},
-             {"!v", "Orc has 900 of 900 HP."},
+             {"!", "Orc is weak. Barriers: 1 red, 2 blue. Poison 2, Weakened 1."},
+             {"!v", "Orc is unhurt."},
              {"!x", ""},
-             {"vvv!", "Restores 50 HP."}}) {
-        BattleMenu menu(fighters, "Ann");
-        type(menu, keys);
-        EXPECT_EQ(menu.advice(), expected) << keys;
+             {"vv!", "Shadow Step hides you."},
+             {"vvv!", "Restores 50 HP."},
+             {"vvv!!", "Ann has 10 of 50 HP."}}) {
+        EXPECT_EQ(advice_after(keys), expected) << keys;
     }
+    ann->monster_kills.set("Orc", KILLS_TO_KNOW);
+    EXPECT_EQ(advice_after("!v"), "Orc has 900 of 900 HP.");
 }
 
 TEST_F(Menu, WhatHelpsIsFirstOfferedToOneself) {

@@ -151,7 +151,7 @@ TEST(BattleView, WordsStandOverNewcomersAndElseInTheMiddle) {
     EXPECT_EQ(popups[0].text, "JOINED!");
     EXPECT_EQ(popups[0].start, side.figure(side.member(1)).place.centre());
 
-    side.leader().net().battle()->reinforce(side.monsters({"Goblin"}));
+    side.leader().net().battle()->reinforce(side.monsters({"Goblin"}), side.ring.now());
     side.view.pops_up({"nobody", Popup::Kind::word, 0, "MISS"});
     side.picture_after(0ms);
     ASSERT_EQ(popups.size(), 3u);
@@ -340,7 +340,7 @@ TEST(BattleView, OutlastsWhatNoFightShouldHave) {
     Monster stranger = side.ring.monster("Orc");
     stranger.name = endless;
     stranger.sprite_path.clear();
-    side.leader().net().battle()->reinforce({stranger});
+    side.leader().net().battle()->reinforce({stranger}, side.ring.now());
     side.charge(side.enemy(0), std::int64_t(1) << 53);
     side.report({.text = endless, .target_id = leaver, .physical_barrier = std::int64_t(1) << 53, .words = {endless}});
     side.view.pops_up({leaver, Popup::Kind::damage, std::int64_t(1) << 53});
@@ -348,7 +348,7 @@ TEST(BattleView, OutlastsWhatNoFightShouldHave) {
         side.view.action_begins({side.enemy(0), leaver, ActionType::spell, effect});
     }
     side.picture_after(0ms);
-    side.leader().net().battle()->remove_members([](const std::string&) { return true; });
+    side.leader().net().battle()->remove_members([](const std::string&) { return true; }, side.ring.now());
     side.picture_after(200ms);
     EXPECT_EQ(side.view.cast().find(leaver), nullptr);
     EXPECT_TRUE(side.view.animations().is_busy());

@@ -73,7 +73,7 @@ void update_fight(const Incoming& in) {
 
 void follow_party(const Incoming& in) {
     if (!in.picture.fight.battle) return;
-    in.picture.fight.battle->remove_members([&](const std::string& id) { return !in.picture.party.names(id); });
+    in.picture.fight.battle->remove_members([&](const std::string& id) { return !in.picture.party.names(id); }, in.now);
     update_fight(in);
 }
 
@@ -156,7 +156,7 @@ void handle_battle_reinforce(const Incoming& in) {
         return log_line("[NET][REINFORCE][SKIP] leader mismatch {} != {}", leader, battle->leader_id());
     }
     std::vector<Monster> all = read_enemies(in.packet, "all_enemies");
-    battle->reinforce(all.empty() ? read_enemies(in.packet, "enemies") : std::move(all));
+    battle->reinforce(all.empty() ? read_enemies(in.packet, "enemies") : std::move(all), in.now);
 }
 
 void handle_battle_update_state(const Incoming& in) {

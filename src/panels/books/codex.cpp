@@ -73,9 +73,9 @@ void draw_portrait(Canvas& canvas, const Image& picture, const Rect& square, boo
 void draw_kill_bar(Canvas& canvas, const Font& font, const Rect& bar, std::int64_t kills) {
     const Rect inner = bar.inset(2);
     canvas.fill_round(bar, {45, 50, 65}, 4);
-    canvas.fill({inner.x, inner.y, int(inner.w * kills / CodexEntry::KILLS_TO_KNOW), inner.h}, {44, 112, 66});
+    canvas.fill({inner.x, inner.y, int(inner.w * kills / KILLS_TO_KNOW), inner.h}, {44, 112, 66});
     canvas.frame(bar, {90, 90, 110}, 1, 4);
-    canvas.text(font, fmt::format("Kills: {}/{}", kills, CodexEntry::KILLS_TO_KNOW),
+    canvas.text(font, fmt::format("Kills: {}/{}", kills, KILLS_TO_KNOW),
                 {bar.x + 6, bar.centre().y - font.height() / 2}, {240, 245, 250});
 }
 
@@ -182,7 +182,7 @@ void MonsterCodex::draw_page_buttons(Canvas& canvas, const Rect& close, const Po
 void MonsterCodex::draw_card(Canvas& canvas, const CodexEntry& entry, const Rect& card) {
     const Font& font = play_.type.text;
     const std::int64_t kills = entry.kills_in(play_.player().monster_kills);
-    const bool known = kills >= CodexEntry::KILLS_TO_KNOW;
+    const bool known = kills >= KILLS_TO_KNOW;
     canvas.fill_round(card, {28, 30, 40}, 10);
     canvas.frame(card, {70, 75, 90}, 1, 10);
     const Clip within(canvas, card.inset(1));

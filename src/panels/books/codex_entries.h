@@ -14,9 +14,6 @@ class MonsterCatalog;
 
 // What the codex knows of one kind of monster.
 struct CodexEntry {
-    // So many of a kind have to be beaten before its card shows more than a shadow.
-    static constexpr std::int64_t KILLS_TO_KNOW = 100;
-
     std::string id, name;
     std::int64_t hp = 0, mp = 0;
     std::vector<std::string> drops; // "Slime Gel (25%)"
