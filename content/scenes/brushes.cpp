@@ -182,7 +182,7 @@ void ground(Canvas& canvas, const Ground& look) {
 void ground(Canvas& canvas, const Look& look, Ground summer) {
     if (look.winter) {
         const Ramp& snow = look.turf;
-        summer.tones = {snow[2], snow[2], snow[2], snow[3], snow[3], snow[3]};
+        summer.tones = {snow[2], snow[2], snow[3], snow[3], snow[3], snow[3]};
         summer.blades = 0;
     }
     ground(canvas, summer);
