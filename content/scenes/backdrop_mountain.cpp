@@ -51,12 +51,12 @@ Canvas mountain_pass(const Look& look) {
     const bool winter = look.winter;
     Canvas canvas(WIDE, HIGH);
     if (winter) sky(canvas, 0, {{SNOW[0], 20}, {SNOW[1], 44}, {SNOW[2], 40}, {SNOW[3], 40}}, 12);
-    else sky(canvas, 0, {{WATER[1], 20}, {WATER[2], 40}, {WATER[3], 34}, {WATER[4], 50}}, 12);
-    const Tones far_rock{SNOW[0], SNOW[1], SNOW[2]}, far_snow{SNOW[1], SNOW[3], SNOW[4]};
+    else sky(canvas, 0, {{WATER[1], 18}, {WATER[2], 28}, {WATER[3], 26}, {ROSE[4], 24}, {SKIN[4], 40}}, 12);
+    // On a clear day it is early, and the first sun is on the peaks.
+    const Tones white = winter ? Tones{SNOW[1], SNOW[3], SNOW[4]} : Tones{SNOW[1], ROSE[4], SKIN[4]};
     for (const Peak& peak : {Peak{{126, 66}, 70, 70, winter ? 44 : 22}, Peak{{370, 58}, 80, 80, winter ? 50 : 26}})
-        mountain(canvas, peak, 136, far_rock, far_snow);
-    mountain(canvas, {{238, 22}, 130, 140, winter ? 86 : 52}, 140, {STONE[1], STONE[2], STONE[3]},
-             {SNOW[1], SNOW[3], SNOW[4]});
+        mountain(canvas, peak, 136, {SNOW[0], SNOW[1], SNOW[2]}, white);
+    mountain(canvas, {{238, 22}, 130, 140, winter ? 86 : 52}, 140, {STONE[1], STONE[2], STONE[3]}, white);
 
     // The sea of clouds below the ledge.
     canvas.rect(0, 124, WIDE, 20, SNOW[3]);
