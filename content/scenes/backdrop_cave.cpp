@@ -12,24 +12,6 @@ namespace {
 
 constexpr int HORIZON = 104;
 
-// Stone that has dripped for ages: hanging from the roof or growing from the floor.
-void dripstone(Canvas& canvas, Point root, int length, int width, const Tones& tones, bool hanging) {
-    const int steps = static_cast<int>(tones.size());
-    for (int i = 0; i < length; ++i) {
-        const int left = length - i;
-        const int size = std::max(
-            2, width * left / length * (length + left * 2) / (length * 3) + (drift(root.x, i, 15) - 128) * width / 900);
-        const int y = hanging ? root.y + i : root.y - i,
-                  middle = root.x + (drift(root.x + 1, i, 22) - 128) * width / 1100;
-        for (int x = 0; x < size; ++x) {
-            const int groove =
-                (drift(root.x + 2, x * 24 / size + 40, i, 4, 40) - 128) / 3;  // the water ran down in streaks
-            canvas.set(middle - size / 2 + x, y,
-                       tones[std::clamp(((size - x) * 256 / (size + 1) + groove) * steps / 256, 0, steps - 1)]);
-        }
-    }
-}
-
 void crystal(Canvas& canvas, Point foot, int height, int lean, int width, const Ramp& ramp) {
     const Point top = foot + Point{lean, -height}, shoulder_left = top + Point{-width / 2, height / 5},
                 shoulder_right = top + Point{width / 2, height / 4};
@@ -49,35 +31,6 @@ void crystals(Canvas& canvas, Point foot, int size, const Ramp& ramp) {
     crystal(canvas, foot + Point{size / 3, 2}, size * 3 / 10, size / 8, size / 5, ramp);
 }
 
-// A wall of rock that follows a line; its edge and its ledges catch the light of the lake.
-void wall(Canvas& canvas, const std::vector<int>& line, bool from_above, Colour body, Colour lit, int seed) {
-    for (int x = 0; x < WIDE; ++x) {
-        const int edge = line[x] + (drift(seed, x, 7) - 128) / 24;
-        for (int y = from_above ? 0 : edge; y < (from_above ? edge : HIGH); ++y) {
-            const int deep = from_above ? edge - y : y - edge;
-            const bool ledge = drift(seed + 1, x + y / 2, y, 34, 9) > 186 && deep > 4;
-            canvas.set(x, y, ledge || (deep < 2 && !from_above) ? lit : body);
-        }
-    }
-}
-
-// Water that has dripped into a hollow and shines with the light of the lake.
-void pool(Canvas& canvas, Point middle, int half_width, int half_height) {
-    const auto inside = [&](int x, int y) {
-        const int bent = half_width + (drift(middle.x, y, 3) - 128) / 10;
-        const int across = (x - middle.x) * 100 / bent, down = (y - middle.y) * 100 / half_height;
-        return across * across + down * down < 10000;
-    };
-    for (int y = middle.y - half_height - 1; y <= middle.y + half_height; ++y)
-        for (int x = middle.x - half_width - 14; x <= middle.x + half_width + 14; ++x) {
-            if (!inside(x, y)) continue;
-            const bool rim = !inside(x, y - 2), far = y < middle.y - half_height / 3;
-            const bool gleam = drift(middle.y, x + y * 9, y, 26, 2) > 190;
-            canvas.set(x, y, rim ? NIGHT[1] : gleam ? WATER[3] : far ? WATER[2] : WATER[1]);
-            if (!inside(x, y + 1)) canvas.set(x, y + 1, STONE[3]);
-        }
-}
-
 void glowcap(Canvas& canvas, Point foot, int height) {
     canvas.rect(foot.x - 1, foot.y - height, 3, height, SNOW[1]);
     canvas.rect(foot.x + 1, foot.y - height, 1, height, SNOW[0]);
@@ -92,12 +45,13 @@ void glowcap(Canvas& canvas, Point foot, int height) {
 Canvas cave() {
     Canvas canvas(WIDE, HIGH);
     sky(canvas, 0, {{NIGHT[1], 40}, {NIGHT[2], 30}, {WATER[0], 20}, {WATER[1], 50}}, 14);
-    wall(canvas, skyline({{0, 70}, {110, 44}, {240, 30}, {360, 46}, {478, 76}}, WIDE), true, NIGHT[1], NIGHT[2], 3);
+    cave_wall(canvas, skyline({{0, 70}, {110, 44}, {240, 30}, {360, 46}, {478, 76}}, WIDE), true, NIGHT[1], NIGHT[2],
+              3);
     for (int x = 96; x < 400; x += 19)
         dripstone(canvas, {x, 26 + std::abs(x - 240) / 8}, 24 + drift(8, x, 11) / 6, 9, {NIGHT[0], NIGHT[1], NIGHT[2]},
                   true);
-    wall(canvas, skyline({{0, 84}, {90, 100}, {170, 109}, {310, 110}, {400, 98}, {478, 82}}, WIDE), false, NIGHT[1],
-         NIGHT[2], 5);
+    cave_wall(canvas, skyline({{0, 84}, {90, 100}, {170, 109}, {310, 110}, {400, 98}, {478, 82}}, WIDE), false,
+              NIGHT[1], NIGHT[2], 5);
     for (const Point at : {Point{150, 112}, Point{186, 113}, Point{304, 113}, Point{338, 112}})
         dripstone(canvas, at, 22 + at.x % 13, 11, {NIGHT[0], NIGHT[1], NIGHT[2], WATER[1]}, false);
     crystals(canvas, {214, 114}, 20, WATER);

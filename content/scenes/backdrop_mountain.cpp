@@ -47,13 +47,16 @@ void old_snow(Canvas& canvas) {
 
 }  // namespace
 
-Canvas mountain_pass() {
+Canvas mountain_pass(const Look& look) {
+    const bool winter = look.winter;
     Canvas canvas(WIDE, HIGH);
-    sky(canvas, 0, {{WATER[1], 20}, {WATER[2], 40}, {WATER[3], 34}, {WATER[4], 50}}, 12);
-    const Tones far_rock{SNOW[0], SNOW[1], SNOW[2]}, far_snow{SNOW[1], SNOW[3], SNOW[4]};
-    for (const Peak& peak : {Peak{{126, 66}, 70, 70, 22}, Peak{{370, 58}, 80, 80, 26}})
-        mountain(canvas, peak, 136, far_rock, far_snow);
-    mountain(canvas, {{238, 22}, 130, 140, 52}, 140, {STONE[1], STONE[2], STONE[3]}, {SNOW[1], SNOW[3], SNOW[4]});
+    if (winter) sky(canvas, 0, {{SNOW[0], 20}, {SNOW[1], 44}, {SNOW[2], 40}, {SNOW[3], 40}}, 12);
+    else sky(canvas, 0, {{WATER[1], 18}, {WATER[2], 28}, {WATER[3], 26}, {ROSE[4], 24}, {SKIN[4], 40}}, 12);
+    // On a clear day it is early, and the first sun is on the peaks.
+    const Tones white = winter ? Tones{SNOW[1], SNOW[3], SNOW[4]} : Tones{SNOW[1], ROSE[4], SKIN[4]};
+    for (const Peak& peak : {Peak{{126, 66}, 70, 70, winter ? 44 : 22}, Peak{{370, 58}, 80, 80, winter ? 50 : 26}})
+        mountain(canvas, peak, 136, {SNOW[0], SNOW[1], SNOW[2]}, white);
+    mountain(canvas, {{238, 22}, 130, 140, winter ? 86 : 52}, 140, {STONE[1], STONE[2], STONE[3]}, white);
 
     // The sea of clouds below the ledge.
     canvas.rect(0, 124, WIDE, 20, SNOW[3]);
@@ -62,30 +65,34 @@ Canvas mountain_pass() {
 
     const std::vector<int> lip =
         skyline({{0, 122}, {60, 130}, {120, 133}, {180, 136}, {250, 134}, {330, 137}, {400, 131}, {478, 124}}, WIDE);
-    below_line(canvas, lip, HIGH, WOOD[1]);
     Canvas ledge(WIDE, HIGH);
-    ground(ledge, {HORIZON, 120, 83, 0, {WOOD[1], WOOD[2], WOOD[2], WOOD[2], WOOD[3], WOOD[3]}});
+    ground(ledge, look, {HORIZON, 120, 83, 0, {WOOD[1], WOOD[2], WOOD[2], WOOD[2], WOOD[3], WOOD[3]}});
     for (int x = 0; x < WIDE; ++x) {
         canvas.draw(ledge.part(x, lip[x], 1, HIGH - lip[x]), x, lip[x]);
-        canvas.rect(x, lip[x], 1, 1, WOOD[4]);
+        canvas.rect(x, lip[x], 1, 1, winter ? SNOW[4] : WOOD[4]);
     }
-    slabs(canvas, HORIZON, 21, {WOOD[0], WOOD[1], WOOD[2], WOOD[3], WOOD[4]});
-    old_snow(canvas);
-    // Hardy grass and the white stars of the mountains.
-    scatter(canvas, "alpine", HORIZON, 70, {WOOD[1], WOOD[2], WOOD[3], SAND[2]}, {GOLD[3], SNOW[3], SNOW[4]});
+    if (!winter) {
+        slabs(canvas, HORIZON, 21, {WOOD[0], WOOD[1], WOOD[2], WOOD[3], WOOD[4]});
+        old_snow(canvas);
+        // Hardy grass and the white stars of the mountains.
+        scatter(canvas, "alpine", HORIZON, 70, {WOOD[1], WOOD[2], WOOD[3], SAND[2]}, {GOLD[3], SNOW[3], SNOW[4]});
+    }
+    const auto rock = [&](Point foot, int width, int height) {
+        snowed(canvas, look, 2 + height / 24, [&](Canvas& stone) { boulder(stone, foot, width, height, CLIFF); });
+    };
     for (const Point at : {Point{170, 138}, Point{290, 139}, Point{352, 139}, Point{116, 137}})
-        boulder(canvas, at, 16 + at.x % 9, 8 + at.x % 4, CLIFF);
+        rock(at, 16 + at.x % 9, 8 + at.x % 4);
 
     pine(canvas, {404, 146}, 66, NEEDLES, WHITE);
     pine(canvas, {452, 150}, 104, NEEDLES, WHITE);
     pine(canvas, {428, 160}, 88, NEEDLES, WHITE);
-    stones(canvas, "scree", HORIZON, 26, PEBBLE);
-    boulder(canvas, {64, 172}, 62, 112, CLIFF);
-    boulder(canvas, {26, 180}, 76, 150, CLIFF);
-    boulder(canvas, {90, 184}, 50, 50, CLIFF);
-    boulder(canvas, {52, 192}, 54, 34, CLIFF);
-    boulder(canvas, {440, 186}, 66, 38, CLIFF);
-    boulder(canvas, {402, 190}, 30, 18, CLIFF);
+    snowed(canvas, look, 1, [](Canvas& scree) { stones(scree, "scree", HORIZON, 26, PEBBLE); });
+    rock({64, 172}, 62, 112);
+    rock({26, 180}, 76, 150);
+    rock({90, 184}, 50, 50);
+    rock({52, 192}, 54, 34);
+    rock({440, 186}, 66, 38);
+    rock({402, 190}, 30, 18);
     flags(canvas, {100, 84}, {392, 78});
     return canvas;
 }

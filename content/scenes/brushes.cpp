@@ -179,6 +179,15 @@ void ground(Canvas& canvas, const Ground& look) {
         }
 }
 
+void ground(Canvas& canvas, const Look& look, Ground summer) {
+    if (look.winter) {
+        const Ramp& snow = look.turf;
+        summer.tones = {snow[2], snow[2], snow[3], snow[3], snow[3], snow[3]};
+        summer.blades = 0;
+    }
+    ground(canvas, summer);
+}
+
 void slabs(Canvas& canvas, int horizon, int seed, const Tones& tones) {
     constexpr int SIDE = 150;  // of a slab, on the ground
     const Canvas before = canvas;
@@ -198,8 +207,9 @@ void slabs(Canvas& canvas, int horizon, int seed, const Tones& tones) {
     const auto joint = [&](int x, int y) {
         const int near = y - horizon + 4, away = 60000 / near, across = (x - canvas.width() / 2) * 520 / near;
         const int edge = drift(seed + 4, x, 26) / 9;
-        return near > 30 && !among_fighters(x, y - edge) && !among_fighters(x - edge, y) && !among_fighters(x + edge, y) &&
-               drift(seed + 3, x, y, 44, 22) > 96 && from_joint(across, away) * near < 1100;
+        return near > 30 && !among_fighters(x, y - edge) && !among_fighters(x - edge, y) &&
+               !among_fighters(x + edge, y) && drift(seed + 3, x, y, 44, 22) > 96 &&
+               from_joint(across, away) * near < 1100;
     };
     for (int y = horizon + 30; y < canvas.height(); ++y)
         for (int x = 0; x < canvas.width(); ++x) {
@@ -219,6 +229,10 @@ void shade(Canvas& canvas, const Ball& where, const Ramp& ramp, int blades) {
             for (int step = 1; step < 5; ++step)
                 if (ramp[step] == colour) canvas.set(x, y, ramp[step - 1]);
         }
+}
+
+void shade(Canvas& canvas, const Ball& where, const Look& look) {
+    shade(canvas, where, look.turf, look.winter ? 0 : 6);
 }
 
 void sunbeam(Canvas& canvas, const std::vector<Point>& corners, const std::vector<Ramp>& ramps) {
@@ -296,6 +310,14 @@ void stones(Canvas& canvas, std::string_view name, int horizon, int count, const
             boulder(canvas, {x, y}, size * 3 / 2, size, tones);
         }
     }
+}
+
+void snowed(Canvas& canvas, const Look& look, int depth, const std::function<void(Canvas&)>& paint) {
+    if (!look.winter) return paint(canvas);
+    Canvas thing(canvas.width(), canvas.height());
+    paint(thing);
+    town::snow_cap(thing, depth);
+    canvas.draw(thing, 0, 0);
 }
 
 void mirror(Canvas& canvas, int shore, int bottom) {

@@ -1,15 +1,19 @@
 // What all landscapes are painted with: skies, clouds, leaves, hills, rocks and ground in perspective. Everything is
 // whole numbers, and light always falls from the upper left.
+//
+// A brush that takes a `Look` is told what a thing looks like in summer, and knows by itself what winter makes of it.
 #pragma once
 
+#include <functional>
 #include <string_view>
 #include <vector>
 
-#include "paint/canvas.h"
+#include "town/brush.h"
 
 namespace scenes {
 
 using namespace paint;
+using town::Look;  // the season's colours
 
 using Tones = std::vector<Colour>;  // neighbouring steps of a surface, dark to light
 
@@ -70,6 +74,7 @@ struct Ground {
     int dusk = 100;  // how strongly it darkens towards the edges, in percent
 };
 void ground(Canvas& canvas, const Ground& look);
+void ground(Canvas& canvas, const Look& look, Ground summer);  // snow covers all but the way
 
 // Joints between slabs of rock, on ground in these tones: a dark line and a lit edge in front of it. They run out here
 // and there, and stay away from the fighters.
@@ -77,6 +82,7 @@ void slabs(Canvas& canvas, int horizon, int seed, const Tones& tones);
 
 // Steps the ground's colours down inside of an oval: the shade below a tree or a rock. On grass its edge has a fringe.
 void shade(Canvas& canvas, const Ball& where, const Ramp& ramp, int blades = 6);
+void shade(Canvas& canvas, const Ball& where, const Look& look);  // on grass or snow
 
 // Small round trees or bushes in a row from left to right: woods and hedges far away.
 void grove(Canvas& canvas, std::string_view name, Point from, Point to, int size, const Tones& tones);
@@ -112,9 +118,25 @@ void cattail(Canvas& canvas, Point foot, Point top);
 // Grass in front of everything: tall in the corners, low in the middle, with blossoms on some of the stems. The first
 // colour of the blossoms is their heart.
 void verge(Canvas& canvas, std::string_view name, int tallest, const Tones& blades, const Tones& blossoms);
+void verge(Canvas& canvas, const Look& look, std::string_view name, int tallest, const Tones& blades,
+           const Tones& blossoms);
 
-// Small plants on the open ground, larger the nearer they stand; none where the fighters are.
+// Small plants on the open ground, larger the nearer they stand; none where the fighters are, and none on a road.
 void scatter(Canvas& canvas, std::string_view name, int horizon, int count, const Tones& blades, const Tones& blossoms);
+void scatter(Canvas& canvas, const Look& look, std::string_view name, int horizon, int count, const Tones& blades,
+             const Tones& blossoms);
+
+// Stone that has dripped for ages: hanging from the roof or growing from the floor.
+void dripstone(Canvas& canvas, Point root, int length, int width, const Tones& tones, bool hanging);
+
+// A wall of rock that follows a line; its edge and its ledges catch the light behind it.
+void cave_wall(Canvas& canvas, const std::vector<int>& line, bool from_above, Colour body, Colour lit, int seed);
+
+// Water that has dripped into a hollow and shines with what light there is.
+void pool(Canvas& canvas, Point middle, int half_width, int half_height);
+
+// Whatever `paint` adds to the picture, in winter with `depth` rows of snow on all that is seen from above.
+void snowed(Canvas& canvas, const Look& look, int depth, const std::function<void(Canvas&)>& paint);
 
 // Still water that mirrors what is already painted above its far shore.
 void mirror(Canvas& canvas, int shore, int bottom);

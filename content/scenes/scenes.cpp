@@ -12,14 +12,31 @@
 
 namespace scenes {
 
+namespace {
+
+// A map shows the backdrop of its own name, else the one whose name is part of it, else the default.
+void write_backdrops(const output::Place& folder) {
+    const auto write = [&](const std::string& name, const paint::Canvas& picture) {
+        paint::write_png(folder / (name + ".png"), with_shaded_foreground(picture));
+    };
+    using Name = const char*;
+    const std::pair<Name, paint::Canvas (*)(const Look&)> below_the_sky[] = {
+        {"plains", plains}, {"watchtower", watchtower}, {"forest", forest}, {"mountain", mountain_pass},
+        {"town", market_square}};
+    for (const auto& [name, picture] : below_the_sky) {
+        write(name, picture(Look(town::Season::SUMMER)));
+        write(std::string(name) + "_winter", picture(Look(town::Season::WINTER)));
+    }
+    const std::pair<Name, paint::Canvas (*)()> others[] = {
+        {"default", fen}, {"cave", cave}, {"grotto", grotto}, {"volcano", volcano}, {"fire_hall", fire_hall}};
+    for (const auto& [name, picture] : others) write(name, picture());
+}
+
+}  // namespace
+
 void write_all(const output::Place& data) {
     paint::write_png(data / "login/QMlogo.png", logo());
-    // A map shows the backdrop of its own name, else the one whose name is part of it, else the default.
-    const std::pair<const char*, paint::Canvas (*)()> backdrops[] = {
-        {"plains", plains}, {"default", fen}, {"forest", forest},  {"mountain", mountain_pass},
-        {"town", town},     {"cave", cave},   {"volcano", volcano}};
-    for (const auto& [name, picture] : backdrops)
-        paint::write_png(data / "scene" / (std::string(name) + ".png"), with_shaded_foreground(picture()));
+    write_backdrops(data / "scene");
     paint::write_png(data / "tiles/menu/QMIcon.png", game_icon());
     paint::write_png(data / "tiles/menu/controller_diagram_full.png", controller());
     write_clouds(data / "tiles/clouds");

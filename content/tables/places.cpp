@@ -21,17 +21,19 @@ const std::vector<Place>& places() {
         {.map = "jail", .sky = Sky::ROOF},
 
         {.map = "route1", .backdrop = "plains", .monsters = {"Slime", "Rabbit", "Snake", "Hawk"}, .notice = "2"},
-        {.map = "route2", .backdrop = "plains", .monsters = {"Wolf", "Goblin", "Hawk"}, .pack = {2, 3}, .roaming = 3},
+        {.map = "route2", .backdrop = "watchtower", .monsters = {"Wolf", "Goblin", "Hawk"}, .pack = {2, 3},
+         .roaming = 3},
         {.map = "forest", .backdrop = "forest", .monsters = {"Orc", "Fae", "Treant"}, .pack = {2, 2},
          .roaming = 4, .ambushes = 15, .fireflies = true},
         {.map = "route3", .backdrop = "mountain", .monsters = {"Troll", "Hawk"}, .pack = {2, 2}, .roaming = 3},
 
         {.map = "cave1", .sky = Sky::ROCK, .backdrop = "cave", .monsters = {"Bat", "Spider", "Poison Spider"},
          .pack = {2, 2}, .roaming = 3},
-        {.map = "caveroute1", .sky = Sky::ROCK, .backdrop = "cave", .monsters = {"Squir"}, .pack = {2, 3}, .roaming = 3},
+        {.map = "caveroute1", .sky = Sky::ROCK, .backdrop = "grotto", .monsters = {"Squir"}, .pack = {2, 3},
+         .roaming = 3},
         {.map = "caveroute2", .sky = Sky::ROCK, .backdrop = "volcano", .monsters = {"Imp", "Dark Imp"},
          .pack = {2, 3}, .roaming = 3},
-        {.map = "caveroute3", .sky = Sky::ROCK, .backdrop = "volcano", .monsters = {"Dark Imp", "Scorpion"},
+        {.map = "caveroute3", .sky = Sky::ROCK, .backdrop = "fire_hall", .monsters = {"Dark Imp", "Scorpion"},
          .pack = {2, 2}, .roaming = 4},
     };
     return ALL;
@@ -46,24 +48,32 @@ std::string maps_where(const std::function<bool(const Place&)>& holds) {
     return listed(maps, in_quotes) + '\n';
 }
 
-// {"map": entry, ...} of those places that have one.
-std::string by_map(const std::function<std::string(const Place&)>& entry) {
-    return '{' + joined(places(), ",\n", [&](const Place& place) {
-        const std::string text = entry(place);
-        return text.empty() ? "" : in_quotes(place.map) + ':' + text;
-    }) + "}\n";
+// One object of all that `entries` has to say about each place.
+std::string by_map(const std::function<std::string(const Place&)>& entries) {
+    return '{' + joined(places(), ",\n", entries) + "}\n";
+}
+
+std::string entry(std::string_view map, const std::string& json) { return in_quotes(map) + ':' + json; }
+
+// Below the open sky each map has a winter version, and so has its picture.
+std::string backdrops(const Place& place) {
+    if (place.backdrop.empty()) return "";
+    const auto version = [&](const std::string& ending) {
+        return entry(std::string(place.map) + ending, in_quotes(std::string(place.backdrop) + ending));
+    };
+    return version("") + (place.sky == Sky::OPEN ? ",\n" + version("_winter") : "");
 }
 
 std::string inhabitants(const Place& place) {
     if (place.monsters.empty()) return "";
     const auto [fewest, most] = place.pack;
-    return object({
+    return entry(place.map, object({
         {"monsters", listed(place.monsters, in_quotes)},
         {"count", most ? '[' + std::to_string(fewest) + ',' + std::to_string(most) + ']' : ""},
         {"roaming", place.roaming ? std::to_string(place.roaming) : ""},
         {"ambush_chance", place.ambushes ? share(place.ambushes) : ""},
         {"trigger_range", std::string(place.notice)},
-    });
+    }));
 }
 
 }  // namespace
@@ -71,8 +81,7 @@ std::string inhabitants(const Place& place) {
 std::vector<File> place_files() {
     return {
         {"map_monsters.json", by_map(inhabitants)},
-        {"map_backgrounds.json",
-         by_map([](const Place& place) { return place.backdrop.empty() ? "" : in_quotes(place.backdrop); })},
+        {"map_backgrounds.json", by_map(backdrops)},
         {"cloud_excluded_maps.json", maps_where([](const Place& place) { return place.sky != Sky::OPEN; })},
         {"night_excluded_maps.json", maps_where([](const Place& place) { return place.sky == Sky::ROOF; })},
         {"always_dark_maps.json", maps_where([](const Place& place) { return place.sky == Sky::ROCK; })},

@@ -90,16 +90,28 @@ Image fit_to_screen(const Image& picture, const Layout& layout) {
 
 } // namespace
 
-std::vector<std::string> Backdrops::names_for(const MapId& map) const {
-    std::vector<std::string> names{map.text()};
+bool Backdrops::has_winter_version(const MapId& map) const {
+    return assets_.exists("maps/" + map.winter_variant().text() + ".json");
+}
+
+std::vector<std::string> Backdrops::own_names(const MapId& version) const {
+    std::vector<std::string> names{version.text()};
     guarded("[BG][MAPCFG][WARN] map_backgrounds.json not usable:", [&] {
         const json::value table = assets_.read_json(TABLE);
         if (!table.is_object()) return;
         for (const auto& entry : table.get_object()) {
-            if (!equal_ignoring_case(entry.key(), map.text())) continue;
-            for (std::string& name : names_in(entry.value(), map)) names.push_back(std::move(name));
+            if (!equal_ignoring_case(entry.key(), version.text())) continue;
+            for (std::string& name : names_in(entry.value(), version)) names.push_back(std::move(name));
         }
     });
+    return names;
+}
+
+std::vector<std::string> Backdrops::names_for(const MapId& map, const MapId& shown) const {
+    std::vector<std::string> names = own_names(shown);
+    if (shown != map) {
+        for (std::string& name : own_names(map)) names.push_back(std::move(name));
+    }
     if (const std::string_view theme = theme_of(map); !theme.empty()) {
         log_line("[BG][HEUR] '{}' -> theme '{}'", map.text(), theme);
         names.emplace_back(theme);
@@ -118,18 +130,19 @@ Image Backdrops::read(const std::string& path) {
     return of_paths_.put(path, std::move(picture));
 }
 
-Image Backdrops::of(const MapId& map) {
-    if (const Image* known = of_maps_.find(map)) return *known;
+Image Backdrops::of(const MapId& map, bool winter) {
+    const MapId shown = winter && has_winter_version(map) ? map.winter_variant() : map;
+    if (const Image* known = of_maps_.find(shown)) return *known;
     std::vector<std::string> paths;
-    for (const std::string& name : names_for(map)) {
+    for (const std::string& name : names_for(map, shown)) {
         for (std::string& path : paths_for(name)) paths.push_back(std::move(path));
     }
-    log_line("[BG][TRACE] map='{}' trying {} candidates...", map.text(), paths.size());
+    log_line("[BG][TRACE] map='{}' trying {} candidates...", shown.text(), paths.size());
     for (const std::string& path : paths) {
-        if (Image picture = read(path)) return of_maps_.put(map, std::move(picture));
+        if (Image picture = read(path)) return of_maps_.put(shown, std::move(picture));
     }
-    log_line("[BG][ERR] no background found for '{}' — even default failed.", map.text());
-    return of_maps_.put(map, {});
+    log_line("[BG][ERR] no background found for '{}' — even default failed.", shown.text());
+    return of_maps_.put(shown, {});
 }
 
 void draw_backdrop(const Frame& frame) {

@@ -106,7 +106,7 @@ void BattleView::pops_up(const Popup& popup) {
 void BattleView::update(Tick now, Size screen, const Circumstances& around) {
     if (!showing_) return;
     Showing& show = *showing_;
-    if (!show.now) show.backdrop = stock_->backdrops.of(show.battle->map());
+    if (!show.now) show.backdrop = stock_->backdrops.of(show.battle->map(), around.winter);
     show.now = now;
     show.layout = battle_view::Layout(screen);
     show.shadows = shadow_strength(around.time_of_day);

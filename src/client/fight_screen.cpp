@@ -9,6 +9,7 @@
 #include "net/network_client.h"
 #include "play/play.h"
 #include "ui/presses.h"
+#include "world/world.h"
 
 namespace qm {
 namespace {
@@ -37,7 +38,8 @@ MenuKey meaning_of(Key key) {
 }
 
 battle_view::Circumstances circumstances_of(const Play& play, Tick now) {
-    battle_view::Circumstances around{.tints = play.context.options.is_on("Tint Overlay"),
+    battle_view::Circumstances around{.winter = play.world.map().winter(),
+                                      .tints = play.context.options.is_on("Tint Overlay"),
                                       .shakes = play.context.options.is_on(option::SCREEN_SHAKE)};
     if (const auto& clock = play.net.mirror().clock())
         around.time_of_day = clock->at(now) / ClockReading::SECONDS_OF_DAY;

@@ -14,9 +14,9 @@ protected:
     void paint(const std::string& path, int width) {
         folder.write("data/" + path, encode_png(Image(Pixels({width, 1}))));
     }
-    int found_for(std::string_view map) {
+    int found_for(std::string_view map, bool winter = false) {
         const Assets assets(folder / "data");
-        return Backdrops(assets).of(MapId(map)).width();
+        return Backdrops(assets).of(MapId(map), winter).width();
     }
     test::TempFolder folder;
 };
@@ -45,6 +45,32 @@ TEST_F(Scenes, AreFoundByNameThenTableThenThemeThenDefault) {
     }
     folder.write("data/map_backgrounds.json", "{ no JSON");
     EXPECT_EQ(found_for("woods"), 2);
+}
+
+TEST_F(Scenes, AreThoseOfTheMapAsItIsShownInWinter) {
+    paint("scene/default.png", 1);
+    paint("scene/forest.png", 2);
+    paint("scene/snow.png", 3);
+    paint("scene/own_winter.png", 4);
+    paint("scene/cave_winter.png", 5);
+    folder.write(
+        "data/map_backgrounds.json",
+        R"({"own": "forest", "named": "forest", "named_winter": "snow", "plain": "forest", "cave": "forest"})");
+    for (const char* map : {"own", "named", "plain", "anywhere"}) {
+        folder.write("data/maps/" + std::string(map) + "_winter.json", "{}");
+    }
+    struct Case {
+        const char* map;
+        int in_summer, in_winter;
+    };
+    for (const auto& [map, in_summer, in_winter] : {Case{"own", 2, 4},
+                                                    {"named", 2, 3},
+                                                    {"plain", 2, 2},
+                                                    {"anywhere", 1, 1},
+                                                    {"cave", 2, 2}}) { // it has no winter version
+        EXPECT_EQ(found_for(map), in_summer) << map;
+        EXPECT_EQ(found_for(map, true), in_winter) << map;
+    }
 }
 
 } // namespace

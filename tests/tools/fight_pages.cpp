@@ -26,6 +26,13 @@ FightPage menu(std::string name, std::size_t members, Names enemies, const char*
             }};
 }
 
+FightPage in_winter(const FightPage& page) {
+    return {page.name + "_in_winter", [play = page.play](Ringside& side) {
+                side.surroundings.winter = true;
+                play(side);
+            }};
+}
+
 void full_list(Ringside& side) {
     line_up(side, 2, {"Hawk", "Snake", "Rabbit"}, "route1", teach_all_spells);
     for (const MenuKey key : {MenuKey::down, MenuKey::confirm, MenuKey::down}) side.leader().press(key);
@@ -95,7 +102,12 @@ std::vector<FightPage> fight_pages() {
         menu("wolves", 4, {"Wolf", "Goblin", "Wolf", "Hawk", "Wolf", "Rabbit"}, "route2"),
         menu("six_wolves", 4, Names(6, "Wolf"), "route2", {confirm, down, down, down}),
         menu("pack", 3, {"Wolf", "Wolf", "Wolf"}, "route2", {confirm}),
-        menu("crowd", 4, {"Imp", "Spider", "Scorpion", "Dark Imp", "Bat", "Troll"}, "route3", {confirm, down, down}),
+        menu("crowd", 4, {"Imp", "Spider", "Scorpion", "Dark Imp", "Bat", "Troll"}, "caveroute2",
+             {confirm, down, down}),
+        in_winter(menu("rabbits", 2, {"Rabbit", "Snake", "Hawk"}, "route1")),
+        in_winter(menu("goblins", 4, {"Wolf", "Goblin", "Hawk"}, "route2", {confirm})),
+        in_winter(menu("orcs", 3, {"Orc", "Fae", "Treant"}, "forest")),
+        in_winter(menu("trolls", 4, {"Troll", "Hawk"}, "route3")),
         menu("skeleton_king", 2, {"Skeleton King"}, "cave1", {down, down, down, confirm}),
         menu("cerberus", 3, {"Cerberus", "Fae", "Orc"}, "forest", {down, down, down, confirm, confirm, down}),
         menu("giant_flame", 4, {"Giant Flame"}, "caveroute3", {right}),
@@ -105,6 +117,7 @@ std::vector<FightPage> fight_pages() {
         {"statuses", statuses},
         {"blows", blows},
         {"swing", swing},
+        in_winter({"swing", swing}),
         {"recap", recap},
     };
 }

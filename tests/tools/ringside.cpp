@@ -87,7 +87,7 @@ const Battle& Ringside::fight(const std::vector<std::string>& names, std::string
 const Battle& Ringside::fight_against(const std::vector<Monster>& enemies, std::string_view map) {
     leader().me().map = MapId(map).wire_path();
     const Battle& begun = ring.fight(leader(), enemies);
-    view.update(ring.now(), screen);
+    view.update(ring.now(), screen, surroundings);
     return begun;
 }
 
@@ -114,7 +114,7 @@ void Ringside::report(Report report) {
     report.action_id = "ringside_" + std::to_string(++reports);
     report.turn_continues = true;
     for (Champion* one : ring.champions()) one->net().battle()->take(report, ring.now());
-    view.update(ring.now(), screen);
+    view.update(ring.now(), screen, surroundings);
 }
 
 void Ringside::charge(const std::string& id, std::int64_t turns) {
@@ -126,12 +126,12 @@ void Ringside::charge(const std::string& id, std::int64_t turns) {
 void Ringside::pass(std::chrono::milliseconds time) {
     for (; time > 0ms; time -= Sparring::FRAME) {
         ring.pass(Sparring::FRAME);
-        view.update(ring.now(), screen);
+        view.update(ring.now(), screen, surroundings);
     }
 }
 
 void Ringside::draw(Canvas& canvas) {
-    view.update(ring.now(), screen = canvas.size());
+    view.update(ring.now(), screen = canvas.size(), surroundings);
     view.draw(canvas);
 }
 

@@ -49,6 +49,7 @@ public:
     void draw(Canvas& canvas);
 
     Size screen{1280, 768};
+    battle_view::Circumstances surroundings{};
     const Assets assets;
     Fonts fonts{assets};
     SheetStore sheets{assets, {}};
