@@ -20,7 +20,8 @@ const std::vector<Place>& places() {
         {.map = "wm_crafting", .sky = Sky::ROOF},
         {.map = "jail", .sky = Sky::ROOF},
 
-        {.map = "route1", .backdrop = "plains", .monsters = {"Slime", "Rabbit", "Snake", "Hawk"}, .notice = "2"},
+        {.map = "route1", .backdrop = "plains", .monsters = {"Slime", "Rabbit", "Snake", "Hawk"}, .roaming = 8,
+         .notice = "2"},
         {.map = "route2", .backdrop = "watchtower", .monsters = {"Wolf", "Goblin", "Hawk"}, .pack = {2, 3},
          .roaming = 3},
         {.map = "forest", .backdrop = "forest", .monsters = {"Orc", "Fae", "Treant"}, .pack = {2, 2},

@@ -403,8 +403,8 @@ void Battle::flee(Tick now) {
     }
     if (!happens(random_, flee_chance(fighters_, *runner))) {
         say_over(runner.id(), "FLEE FAILED");
-        say(runner->name + " can't get away!", now);
-        return choose(runner, {.type = ActionType::pass}, now);
+        choose(runner, {.type = ActionType::pass}, now);
+        return say(runner->name + " can't get away!", now);
     }
     close_menu();
     chosen_ = true;

@@ -94,12 +94,14 @@ GearChange equip_item(Player& player, std::size_t index, const PaperDoll* paper_
     fill_slot(player, *slot, item);
 
     player.inventory.take_one(index);
+    std::string text = fmt::format("Equipped {}{}.", is_vanity(*slot) ? "vanity " : "", item.name);
     for (const auto& back : displaced) {
-        if (back) player.inventory.add(*back);
+        if (!back) continue;
+        player.inventory.add(*back);
+        text += fmt::format(" {} is back in your bag.", back->name);
     }
-    if (is_vanity(*slot) && *slot != GearSlot::vanity_weapon) return {true, "Equipped vanity " + item.name + "."};
-    after_gear_change(player, own);
-    return {true, fmt::format("Equipped {}{}.", is_vanity(*slot) ? "vanity " : "", item.name)};
+    if (!is_vanity(*slot) || *slot == GearSlot::vanity_weapon) after_gear_change(player, own);
+    return {true, std::move(text)};
 }
 
 GearChange unequip_slot(Player& player, GearSlot slot) {

@@ -2,8 +2,11 @@
 
 #include <fmt/format.h>
 
+#include <algorithm>
+
 #include "base/text.h"
 #include "ui/panel_parts.h"
+#include "world/townspeople.h"
 
 namespace qm {
 
@@ -14,6 +17,11 @@ std::vector<std::string> quest_reward_lines(const Quest& quest) {
         lines.push_back(fmt::format("{}: {}", name == "gold" ? "GIL" : upper(name), amount));
     }
     return lines;
+}
+
+std::string who_waits_for_quests(const Townspeople& people) {
+    const auto giver = std::ranges::find(people.all(), "questgiver", &Townsman::role);
+    return giver == people.all().end() ? "" : fmt::format(" {} waits for you.", giver->name);
 }
 
 void draw_reward_tooltip(Canvas& canvas, const Font& font, const Quest& quest, const Pointer& pointer) {

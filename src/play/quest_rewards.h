@@ -1,4 +1,4 @@
-// What a quest pays, as its menu and its tracker write it.
+// What a quest pays and who pays it, as the player reads it.
 #pragma once
 
 #include <string>
@@ -10,8 +10,12 @@
 
 namespace qm {
 
+class Townspeople;
+
 // "EXP: 100", "GIL: 20"; never none.
 std::vector<std::string> quest_reward_lines(const Quest& quest);
+// " Reke waits for you.": whoever gives quests takes back all of them, also those of the boards. Empty without anybody.
+std::string who_waits_for_quests(const Townspeople& people);
 void draw_reward_tooltip(Canvas& canvas, const Font& font, const Quest& quest, const Pointer& pointer);
 
 } // namespace qm

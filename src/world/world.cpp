@@ -271,10 +271,10 @@ SpokenLine World::speak_to(Townsman& townsman, Direction visitor_looks) {
     return {townsman.name, townsman.role, townsman.talk(visitor_looks), &townsman};
 }
 
-bool World::faces_closed_door() const {
+std::optional<bool> World::faced_door() const {
     const PlayerPtr player = local();
-    if (!player) return false;
-    return doors_.is_open(map_.id(), map_.document(), next_tile(tile_of(*player), player->direction)) == false;
+    if (!player) return std::nullopt;
+    return doors_.is_open(map_.id(), map_.document(), next_tile(tile_of(*player), player->direction));
 }
 
 void World::start_work(const Gathering& work) {

@@ -76,8 +76,8 @@ public:
     // Speaks to the townsman whom the local player faces, or opens or closes the door before him. Of all else it only
     // says what is there. Where there is nothing, a townsman on his own tile is spoken to.
     Meeting interact();
-    // Whether the local player stands before a closed door and looks at it.
-    bool faces_closed_door() const;
+    // Whether the door that the local player looks at from the next tile is open; nothing where there is none.
+    std::optional<bool> faced_door() const;
     // The local player's figure swings his tool for so long, or until he is stopped.
     void start_work(const Gathering& work);
     void end_work();

@@ -32,13 +32,16 @@ protected:
 };
 
 TEST_F(FightOnScreen, ItTakesTheScreenAndTheKeysAndGivesThemBack) {
-    Guest &ann = ground.join("Ann"), &ben = ground.join("Ben");
+    Guest& ann = ground.join("Ann");
+    Guest& ben = ground.join("Ben", [](Player& him) { him.exp = exp_to_next_level_for(1) - 1; });
     ann.lead(ben);
     ann.press(Key('o'));
     ben.press(Key::escape);
     ann.key_down(Key::down);
     ann.frame();
-    ASSERT_TRUE(ann.net().start_encounter({slime(1)}, {}));
+    Monster teacher = slime(1);
+    teacher.exp = 10;
+    ASSERT_TRUE(ann.net().start_encounter({teacher}, {}));
     ground.pass(100ms);
     EXPECT_FALSE(ben.shows("LOGOUT"));
     EXPECT_LE(ann.grip(), Grip::fixture);
@@ -71,6 +74,7 @@ TEST_F(FightOnScreen, ItTakesTheScreenAndTheKeysAndGivesThemBack) {
     ben.frame();
     EXPECT_FALSE(ben.sees_fight());
     EXPECT_TRUE(ben.shows("Waiting for Ann, who still reads.") && ann.shows("PRESS ANY KEY"));
+    EXPECT_TRUE(ben.shows("Level 2! HP +"));
     ben.photograph("fight_waits_for_leader");
     ben.key_down(Key::down);
     ground.pass(300ms);

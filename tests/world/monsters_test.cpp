@@ -151,6 +151,13 @@ TEST(MapMonsters, NeverShareATile) {
     EXPECT_EQ(wilds.fight_within(16ms).size(), 4u);
 }
 
+TEST(MapMonsters, ShareTheMapEvenly) {
+    Wilds wilds({"mmmmmm....."}, {10, 0}, R"(, "monsters": ["Slime", "Bat", "Imp"], "roaming": 6)");
+    std::map<std::string, int> homes;
+    for (const MapMonster& monster : wilds.monsters()) ++homes[monster.kind().name];
+    EXPECT_THAT(homes, ElementsAre(testing::Pair("Bat", 2), testing::Pair("Imp", 2), testing::Pair("Slime", 2)));
+}
+
 TEST(MapMonsters, JumpOutOfCover) {
     Wilds wilds({"m...", "#..."}, {3, 0}, R"(, "ambush_chance": 1)");
     const auto red_squares = [&] {

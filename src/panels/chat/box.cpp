@@ -21,6 +21,13 @@ int floor_of_toasts(const Layout& layout) {
     return layout.speech_top > 0 ? layout.speech_top : layout.bar_top > 0 ? layout.bar_top : layout.screen.h;
 }
 
+// Large panels leave room right above the bar.
+void draw_toasts_of_desktop(Canvas& canvas, const Toasts& toasts, Rect box, const Layout& layout) {
+    const int floor = floor_of_toasts(layout);
+    if (layout.modal) box.y = floor;
+    toasts.draw(canvas, box, floor);
+}
+
 // On a phone the box lies where the notices stand, and where large panels have their titles and tabs. The room that
 // those leave free is low down, between the thumbs.
 void draw_toasts_of_phone(Canvas& canvas, const Toasts& toasts, Rect box, const Layout& layout) {
@@ -95,6 +102,8 @@ void ChatBox::update(Tick now) {
                      play_.context.clock.wall() - waited},
                     line.heard);
     }
+    // The box would cover what has the player all to itself.
+    if (grip() == Grip::beside && play_.layout.modal) hide();
     if (grip() == Grip::beside && now - last_interaction_ > IDLE_TIME) {
         log_line("[CHAT][AUTOHIDE] 15s idle -> hide");
         hide();
@@ -232,7 +241,7 @@ bool ChatBox::move(const Pointer& pointer) {
 
 void ChatBox::turn_wheel(const Event& event) {
     const int lines = event.shift ? std::max(2 * LINES_A_NOTCH, view_.lines_in_sight()) : LINES_A_NOTCH;
-    view_.scroll_to(view_.scroll_lines() - event.steps.y * lines);
+    view_.scroll_to(view_.scroll_lines() + event.steps.y * lines);
     log_line("[CHAT][SCROLL][WHEEL] -> {}", view_.scroll_lines());
     show();
 }
@@ -259,7 +268,7 @@ void ChatBox::lay_out_tabs() {
 
 void ChatBox::draw(Canvas& canvas, const Pointer& pointer) {
     if (!shown_ && play_.mobile) return draw_toasts_of_phone(canvas, toasts_, rect(), play_.layout);
-    if (!shown_) return toasts_.draw(canvas, rect(), floor_of_toasts(play_.layout));
+    if (!shown_) return draw_toasts_of_desktop(canvas, toasts_, rect(), play_.layout);
     draw_glass_panel(canvas, rect(), {.header = 28});
     draw_panel_veil(canvas, rect());
     for (const ChatTab tab : CHAT_TABS) draw_tab(canvas, tab);

@@ -2,9 +2,13 @@
 
 #include <fmt/format.h>
 
+#include <algorithm>
+
 #include "base/text.h"
 #include "characters/skill_points.h"
+#include "net/network_client.h"
 #include "play/play.h"
+#include "play/quest_rewards.h"
 #include "world/world.h"
 
 namespace qm {
@@ -24,32 +28,84 @@ std::string lacking(const Play& play) {
     return join(needs, " ");
 }
 
-std::string news_of_level(const Player& me) {
-    return fmt::format("Level {}! Skill points to spend under Menu > Skills: {}.", me.level,
-                       get_skill_points_available(me));
+std::vector<std::string> quests_to_turn_in(const QuestLog& log) {
+    std::vector<std::string> ids;
+    for (const QuestProgress& quest : log.active()) {
+        if (quest.completed && !quest.turned_in) ids.push_back(quest.quest_id);
+    }
+    return ids;
 }
+
+constexpr std::string_view POWERS[] = {"HP", "MP", "STR", "INT", "SPD", "LCK"};
+constexpr auto LONGEST_FRAME = 1s;
 
 } // namespace
 
+Advice::Advice(Play& play)
+    : Panel(play, "ADVICE"),
+      done_(quests_to_turn_in(play.net.panels().quests)),
+      quests_told_(play.net.panels().quests.revision()),
+      level_(play.player().level),
+      powers_(powers_of(play.player())) {}
+
+// What was said in the same moment isn't read yet, and stays.
+void Advice::tell(const std::string& news) {
+    const auto [said, since] = play_.status();
+    const bool is_unread = !said.empty() && play_.now() - since < LONGEST_FRAME;
+    play_.show_party_message(is_unread ? said + " " + news : news);
+}
+
+void Advice::tell_of_quests() {
+    const QuestLog& log = play_.net.panels().quests;
+    if (std::exchange(quests_told_, log.revision()) == log.revision()) return;
+    const std::vector<std::string> before = std::exchange(done_, quests_to_turn_in(log));
+    for (const std::string& id : done_) {
+        if (std::ranges::find(before, id) != before.end()) continue;
+        tell(log.described(id).title + " is done!" + who_waits_for_quests(play_.world.people()));
+    }
+}
+
+Advice::Powers Advice::powers_of(const Player& player) {
+    const Tally& stats = player.stats;
+    return {player.max_hp, player.max_mp, stats["STR"], stats["INT"], stats["SPD"], stats["LCK"]};
+}
+
 // When the next fight begins at once, nobody has read the news, and they come again after it.
 void Advice::tell_of_level(Tick now) {
-    constexpr auto READ = 3s, LONGEST_FRAME = 1s;
-    const Tick before = std::exchange(updated_, now);
-    const bool was_covered = told_level_ && now - before > LONGEST_FRAME && before - *told_level_ < READ;
-    const std::int64_t level = play_.player().level;
-    if (level <= std::exchange(level_, level) && !was_covered) return;
+    constexpr auto READ = 3s;
+    const Tick last_frame = std::exchange(updated_, now);
+    const bool was_covered = told_level_ && now - last_frame > LONGEST_FRAME && last_frame - *told_level_ < READ;
+    const Player& me = play_.player();
+    const bool is_new = me.level > std::exchange(level_, me.level);
+    const Powers before = std::exchange(powers_, powers_of(me));
+    if (is_new) {
+        std::vector<std::string> risen;
+        for (std::size_t i = 0; i < before.size(); ++i) {
+            if (powers_[i] > before[i]) risen.push_back(fmt::format("{} +{}", POWERS[i], powers_[i] - before[i]));
+        }
+        news_ = fmt::format("Level {}! {}{}Skill points to spend under Menu > Skills: {}.", me.level, join(risen, ", "),
+                            risen.empty() ? "" : ". ", get_skill_points_available(me));
+    }
+    if (!is_new && !was_covered) return;
     told_level_ = now;
-    play_.show_party_message(news_of_level(play_.player()));
+    tell(news_);
+}
+
+void Advice::tell_of_doors() {
+    const std::string_view words = play_.mobile ? "This door is closed. What speaks to people also opens doors."
+                                                : "This door is closed. Press Space to open it.";
+    const std::optional<bool> open = play_.world.faced_door();
+    if (open == true && play_.status().text == words) play_.show_party_message({});
+    if (open != false || has_told_of_doors_ || play_.player().level >= KNOWS_DOORS_FROM) return;
+    has_told_of_doors_ = true;
+    play_.show_party_message(std::string(words));
 }
 
 void Advice::update(Tick now) {
+    tell_of_quests();
     tell_of_level(now);
     if (play_.layout.modal) return;
-    if (!has_told_of_doors_ && play_.player().level < KNOWS_DOORS_FROM && play_.world.faces_closed_door()) {
-        has_told_of_doors_ = true;
-        play_.show_party_message(play_.mobile ? "This door is closed. What speaks to people also opens doors."
-                                              : "This door is closed. Press Space to open it.");
-    }
+    tell_of_doors();
     if (has_told_of_needs_) return;
     if (std::string needs = lacking(play_); !needs.empty()) {
         has_told_of_needs_ = true;

@@ -12,6 +12,7 @@
 #include "play/quest_rewards.h"
 #include "rules/quest_table.h"
 #include "ui/glass.h"
+#include "world/world.h"
 
 namespace qm {
 namespace {
@@ -97,9 +98,8 @@ void QuestTracker::draw_block(Canvas& canvas, const Block& block, const Rect& bo
     }
     constexpr Rgb PALE{180, 220, 255};
     if (block.ready) {
-        const std::string& giver = block.quest.giver;
-        const std::string where = giver.empty() ? "" : fmt::format(" {} waits for you.", giver);
-        return canvas.outlined_text(play_.type.menu_small, "Ready to turn in!" + where, at, PALE);
+        return canvas.outlined_text(play_.type.menu_small,
+                                    "Ready to turn in!" + who_waits_for_quests(play_.world.people()), at, PALE);
     }
     const std::string_view map = map_of_quest(block.quest.id);
     if (map.empty()) return canvas.outlined_text(font, "In progress.", at, PALE);

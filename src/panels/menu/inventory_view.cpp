@@ -33,11 +33,12 @@ bool is_to_be_worn(const Item& item) {
     return lower(item.type) == "equipment" || names_gear(lower(item.type)) || names_gear(lower(item.slot));
 }
 
-// Returns what the player must be told: nothing when he sees for himself that it worked.
+// These return what the player is told.
+
 std::string wear(Player& me, std::size_t place, const PaperDoll* paper_doll) {
     const GearChange change = equip_item(me, place, paper_doll);
     log_line("[INV][EQUIP] {}", escape_control(change.text));
-    return change.done ? "" : change.text;
+    return change.text;
 }
 
 std::string use_up(Player& me, std::size_t place) {
@@ -218,10 +219,10 @@ void InventoryView::use(std::size_t place) {
         return play_.show_party_message(fmt::format("{}: {}.", item.name, use_of(item)));
     }
     const bool worn = is_to_be_worn(item);
-    std::string refusal;
+    std::string news;
     play_.net.change_character(
-        [&](Player& me) { refusal = worn ? wear(me, place, play_.around.paper_doll) : use_up(me, place); });
-    if (!refusal.empty()) play_.show_party_message(refusal);
+        [&](Player& me) { news = worn ? wear(me, place, play_.around.paper_doll) : use_up(me, place); });
+    if (!news.empty()) play_.show_party_message(std::move(news));
 }
 
 // ---- Drawing --------------------------------------------------------------------------------------------------------

@@ -17,7 +17,7 @@ constexpr Size PANEL{900, 560};
 constexpr int SPACING = 18, MOST_PER_PAGE = 3, ROW_GAP = 4;
 constexpr auto FRAME_TIME = 300ms, QUICKEST_TURN = 140ms;
 constexpr Rgb GOLD{255, 214, 96};
-constexpr std::string_view HOST_SAYS = "Everything here is free. You put it on in your menu, under Premium Skins.";
+constexpr std::string_view GOOD_TO_KNOW = "Everything here is free. You put it on in your menu, under Premium Skins.";
 
 struct Places {
     explicit Places(const Layout& layout) : panel(layout.above_bar(PANEL)) {
@@ -124,7 +124,9 @@ void PremiumShopMenu::draw(Canvas& canvas, const Pointer& pointer) {
     const Rect &panel = places.panel, &box = places.box;
     buttons_.clear();
     draw_glass_panel(canvas, panel, {.header = 60});
-    draw_shop_banner(canvas, {panel.x + 12, panel.y + 8, panel.w - 24, 46}, play_.now());
+    const Rect banner{panel.x + 12, panel.y + 8, panel.w - 24, 46};
+    draw_shop_banner(canvas, banner, play_.now());
+    canvas.text_in(play_.type.title, "Premium Shop", banner, {70, 38, 10});
 
     draw_plate(canvas, box, {255, 210, 120, 26}, {255, 220, 150, 120}, 12);
     canvas.text(font, "SHOP PREVIEW", {box.x + 12, box.y + 12}, {255, 238, 170});
@@ -136,13 +138,11 @@ void PremiumShopMenu::draw(Canvas& canvas, const Pointer& pointer) {
         row.y += row.h + ROW_GAP;
     }
 
-    if (!host_.empty()) {
-        canvas.text(font, host_, {places.close.x + 12, box.y + 12}, GOLD);
-        Point at{places.close.x + 12, box.y + 42};
-        for (const std::string& line : wrap_words(font, HOST_SAYS, places.close.w - 24)) {
-            canvas.text(font, line, at, menu::TEXT);
-            at.y += font.line_step();
-        }
+    canvas.text(font, host_, {places.close.x + 12, box.y + 12}, GOLD);
+    Point at{places.close.x + 12, box.y + 42};
+    for (const std::string& line : wrap_words(font, GOOD_TO_KNOW, places.close.w - 24)) {
+        canvas.text(font, line, at, menu::TEXT);
+        at.y += font.line_step();
     }
     draw_pill(canvas, places.close, {.accent = GOLD, .fill = 90, .border = 200});
     canvas.text(font, "Close", {places.close.x + 12, places.close.centre().y - font.height() / 2}, menu::TEXT);

@@ -1,5 +1,7 @@
 #include "panels/town/quest_menu.h"
 
+#include <fmt/format.h>
+
 #include <algorithm>
 
 #include "base/log.h"
@@ -31,9 +33,8 @@ void QuestMenu::open(const std::string& giver) {
     open_ = true;
     tab_ = first_tab(play_.net.panels().quests, play_.net.wall_time(), play_.player().level);
     giver_ = giver;
-    cursor_ = {};
     ask_for_list();
-    make_rows();
+    turn_to(tab_);
     log_line("[QUEST][WORLD] Opened quest menu at {}", giver);
 }
 
@@ -50,10 +51,28 @@ void QuestMenu::ask_for_list() {
 void QuestMenu::make_rows() {
     const QuestLog& log = play_.net.panels().quests;
     revision_ = log.revision();
-    rows_ = build_quest_menu_items(log, tab_, play_.net.wall_time(), play_.player().level);
+    keep_accepted(std::exchange(rows_, build_quest_menu_items(log, tab_, play_.net.wall_time(), play_.player().level)));
     std::vector<std::string> ids;
     for (const QuestRow& row : rows_) ids.push_back(row.quest.id);
     cursor_.follow(std::move(ids), list().h / pitch());
+}
+
+// What the player has just taken stays where it stood, so that no other quest comes under a second press.
+void QuestMenu::keep_accepted(std::vector<QuestRow> before) {
+    if (tab_ != QuestTab::available) return;
+    const QuestLog& log = play_.net.panels().quests;
+    const bool knows_tracker = log.active().size() > 1;
+    for (std::size_t i = 0; i < before.size(); ++i) {
+        QuestRow& row = before[i];
+        if (!log.progress_of(row.quest.id)) continue;
+        if (row.deed == Deed::accept) {
+            const char* hint = play_.mobile || knows_tracker ? "" : " Q shows the way, and counts along.";
+            play_.show_party_message(fmt::format("Accepted: {}.{}", row.quest.title, hint));
+        }
+        row.deed = Deed::noop;
+        row.status = "Accepted";
+        rows_.insert(rows_.begin() + std::min(std::ssize(rows_), std::ptrdiff_t(i)), std::move(row));
+    }
 }
 
 void QuestMenu::update(Tick now) {
@@ -107,6 +126,7 @@ void QuestMenu::leave() {
 void QuestMenu::turn_to(QuestTab tab) {
     tab_ = tab;
     cursor_ = {};
+    rows_.clear();
     make_rows();
 }
 

@@ -35,6 +35,7 @@ private:
 
     void ask_for_list();
     void make_rows();
+    void keep_accepted(std::vector<QuestRow> before);
     void turn_to(QuestTab tab);
     void act();
     void leave();

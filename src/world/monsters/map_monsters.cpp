@@ -1,6 +1,7 @@
 #include "world/monsters/map_monsters.h"
 
 #include <algorithm>
+#include <ranges>
 
 #include "world/teleports.h"
 
@@ -75,9 +76,6 @@ void MapMonsters::seed(Tile player, Tick now) {
     std::vector<MapMonster>& monsters = here_->monsters;
     const Habitat& habitat = here_->habitat;
     if (monsters.size() == here_->homes.size() || habitat.pool.empty()) return;
-    const auto lives_here = [&](const MonsterKind& kind) {
-        return std::ranges::any_of(monsters, [&](const MapMonster& one) { return &one.kind() == &kind; });
-    };
     for (const Home& home : here_->homes) {
         const auto claims = [&](const MapMonster& one) { return one.home() == home.tile || one.tile() == home.tile; };
         // Nobody comes back beside the player, and has him before he can look up.
@@ -85,13 +83,22 @@ void MapMonsters::seed(Tile player, Tick now) {
         const bool is_watched = (MapSpot::of(home.tile) - MapSpot::of(player)).is_within(room);
         if (now < home.empty_until || is_watched || !paths_.walkable(home.tile)) continue;
         if (std::any_of(monsters.begin(), monsters.end(), claims)) continue;
-        const MonsterKind* kind = &habitat.draw_kind(random_);
-        // Each kind should live somewhere before one has a second home, or what a quest asks for may not be there.
-        for (int tries = 0; tries < 10 && habitat.pool.size() > 1 && lives_here(*kind); ++tries)
-            kind = &habitat.draw_kind(random_);
+        const MonsterKind& kind = draw_rarest_kind();
         const bool hides = home.has_cover && random_.chance(habitat.ambush_chance);
-        monsters.emplace_back(*kind, catalog_.sheet(*kind), home.tile, habitat.senses, hides, random_);
+        monsters.emplace_back(kind, catalog_.sheet(kind), home.tile, habitat.senses, hides, random_);
     }
+}
+
+// One of those that have the fewest homes here. The kinds share a map evenly, or what a quest asks for may not be
+// there.
+const MonsterKind& MapMonsters::draw_rarest_kind() {
+    const auto homes_of = [&](const MonsterKind* kind) {
+        return std::ranges::count(here_->monsters, kind, [](const MapMonster& one) { return &one.kind(); });
+    };
+    std::vector<const MonsterKind*> rarest = here_->habitat.pool;
+    const auto fewest = std::ranges::min(rarest | std::views::transform(homes_of));
+    std::erase_if(rarest, [&](const MonsterKind* kind) { return homes_of(kind) > fewest; });
+    return *rarest[static_cast<std::size_t>(random_.whole(0, std::ssize(rarest) - 1))];
 }
 
 void MapMonsters::remove_all() {

@@ -58,6 +58,7 @@ private:
     };
 
     void choose_homes(const MapDocument& map);
+    const MonsterKind& draw_rarest_kind();
 
     const MonsterCatalog& catalog_;
     const Habitats habitats_;

@@ -141,7 +141,7 @@ TEST_F(Chat, BackClosesOneThingAtATimeAndKeepsTheText) {
     EXPECT_EQ(ann.grip(), Grip::fixture);
 }
 
-TEST_F(Chat, HidesWhenNothingHappens) {
+TEST_F(Chat, HidesWhenNothingHappensAndBesideTheMenu) {
     ann.press(Key::page_up);
     ground.pass(10s);
     hear(ann, "still there?");
@@ -155,6 +155,10 @@ TEST_F(Chat, HidesWhenNothingHappens) {
     EXPECT_TRUE(ann.shows("Bob: gone"));
     ground.pass(2s);
     EXPECT_FALSE(ann.shows("gone"));
+
+    ann.press(Key::page_up);
+    ann.press(Key::escape);
+    EXPECT_TRUE(ann.shows("LOGOUT") && !ann.shows(PLACEHOLDER));
 }
 
 TEST_F(Chat, ToastsKeepAboveTheBarAndASpokenLine) {
@@ -186,7 +190,7 @@ TEST_F(Chat, ScrollsOverAllThatIsKeptAndCopies) {
     EXPECT_FALSE(ann.shows("line 1."));
     ann.press(Key::end);
     ann.point(ann.place_of("line 200.").value().centre());
-    ann.wheel(-3);
+    ann.wheel(3);
     EXPECT_FALSE(ann.shows("line 200."));
 }
 

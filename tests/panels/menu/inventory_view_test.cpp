@@ -81,6 +81,14 @@ TEST_F(Bag, SheDressesDrinksAndUndressesAndOthersSeeIt) {
     EXPECT_THAT(ann.sent("player_update"), IsEmpty());
 }
 
+TEST_F(Bag, SheReadsWhatSheWearsNowAndWhatCameOff) {
+    Guest& ann = join({"Oak Wand", "Broken Sword"});
+    use(ann, "Oak Wand");
+    use(ann, "Broken Sword");
+    EXPECT_TRUE(ann.shows("Equipped Broken Sword. Oak Wand is back in your bag."));
+    ann.photograph("worn");
+}
+
 TEST_F(Bag, TwentyQuickChangesOnASlowLineAreWhatTheNextLoginFinds) {
     Guest& ann = join({"Broken Sword", "Oak Wand", "Mana Ring", "Arcane Ring", "Arcane Ring", "Party Hat",
                        "Simple Tome", "Scripture Tome", "Potion", "Potion"});

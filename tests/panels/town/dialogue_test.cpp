@@ -72,6 +72,7 @@ TEST_F(DialogueTest, AClosedDoorIsExplainedOnce) {
         ann.frame();
         EXPECT_EQ(ann.shows("This door is closed"), first);
         ann.press(Key('e'));
+        EXPECT_FALSE(ann.shows("This door is closed"));
         ann.photograph("open door");
         ann.press(Key('e'));
         ann.go_to("wendlemoor", BESIDE);

@@ -132,7 +132,10 @@ TEST_F(QuestMenuTest, SheTakesAQuestCountsAlongAndIsPaidOnce) {
     EXPECT_THAT(ann.texts(), testing::IsSupersetOf({"EXP: 100 | GIL: 20", "EXP: 120", "Next: Growing Pains"}));
     ann.photograph("quest_menu");
     ann.click("Accept");
-    EXPECT_FALSE(ann.shows("[Story] A Strange Beginning"));
+    EXPECT_TRUE(ann.shows("Accepted: A Strange Beginning.") && ann.shows("[Story] A Strange Beginning"));
+    ground.pass(1s);
+    ann.press(Key::enter);
+    EXPECT_THAT(ann.sent("quest_accept"), testing::SizeIs(1));
     ann.press(Key('q'));
     ann.press(Key::escape);
     EXPECT_TRUE(marker_shows(ORANGE) && !marker_shows(YELLOW));
@@ -144,11 +147,13 @@ TEST_F(QuestMenuTest, SheTakesAQuestCountsAlongAndIsPaidOnce) {
         beat_a_slime();
     }
     EXPECT_TRUE(ann.shows("Kill Slime: 3/3") && ann.shows("Ready to turn in!"));
+    EXPECT_TRUE(ann.shows("A Strange Beginning is done! Reke waits for you."));
     EXPECT_TRUE(marker_shows(YELLOW) && !marker_shows(ORANGE));
     ann.photograph("quest_ready");
 
     const std::int64_t gold = ann.me().gold;
     ann.talk_to("Reke");
+    EXPECT_TRUE(ann.shows("Turn it in"));
     ann.photograph("quest_turn_in");
     ann.delay = 200ms;
     ann.press(Key::enter);
