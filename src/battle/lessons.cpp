@@ -10,11 +10,10 @@ namespace qm {
 namespace {
 
 constexpr std::string_view LESSONS[] = {
-    " Up and Down choose, Enter takes it, Escape goes back.",
+    " Attack is free. Magic and Skills cost SP, which is your mana.",
     " Left and Right set BOOST: your boost points (BP) make one action stronger.",
-    " SP is your mana, which Magic and Skills cost. Attack is free.",
     " SH are your barriers: each stops one poison, sleep or the like, but no damage.",
-    " The row above shows who comes next.",
+    " The row at the top left shows who comes next.",
     "",
 };
 constexpr std::int64_t LAST = std::ssize(LESSONS) - 1;

@@ -113,7 +113,8 @@ TEST_F(Fights, AMonstersLineIsReadBeforeTheMenuSpeaks) {
     ring.pass(500ms);
     EXPECT_THAT(battle.message(), HasSubstr("Slime"));
     ring.pass(balance::LINE_IS_READ);
-    EXPECT_EQ(battle.message(), "Your turn! Up and Down choose, Enter takes it, Escape goes back."); // in a first fight
+    EXPECT_EQ(battle.message(),
+              "Your turn! Attack is free. Magic and Skills cost SP, which is your mana."); // to a beginner
 
     ann.press(MenuKey::confirm);
     ring.pass(balance::LINE_IS_READ + 1s);

@@ -108,7 +108,7 @@ TEST_F(Menu, ItTellsWhatStandsUnderTheCursor) {
         return menu.advice();
     };
     Actor& orc = **fighters.find("enemy_1");
-    orc.hp = 120;
+    orc.hp = 320;
     orc.barriers = {.physical = 1, .magic = 2};
     orc.statuses = {{"poison", 2}, {"bleed_stacks", 3}, {"weakened", 1}};
     for (const auto& [keys, expected] : std::vector<std::pair<const char*, const char*>>{
@@ -118,7 +118,7 @@ TEST_F(Menu, ItTellsWhatStandsUnderTheCursor) {
              {"!", "Orc is weak. Barriers: 1 red, 2 blue. Poison 2, Weakened 1."},
              {"!v", "Orc is unhurt."},
              {"!x", ""},
-             {"vv!", "Shadow Step hides you."},
+             {"vv!", "Increases evasion and speed for 3 turns"},
              {"vvv!", "Restores 50 HP."},
              {"vvv!!", "Ann has 10 of 50 HP."}}) {
         EXPECT_EQ(advice_after(keys), expected) << keys;

@@ -181,7 +181,7 @@ TEST(FixedAbilities, TricksOnOneself) {
     EXPECT_EQ(wolf.howl_cooldown, 2);
 
     wolf.hp = 95;
-    EXPECT_EQ(use("Life Drain", wolf, mira).text, "Wolf drains 5 HP from Mira!");
+    EXPECT_EQ(use("Life Drain", wolf, mira).text, "Wolf drains 10 HP from Mira!"); // all that she loses
     EXPECT_EQ(mira.hp, 90);
     EXPECT_EQ(wolf.hp, 100);
 }
