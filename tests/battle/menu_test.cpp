@@ -120,7 +120,7 @@ TEST_F(Menu, ItTellsWhatStandsUnderTheCursor) {
              {"!x", ""},
              {"vv!", "Increases evasion and speed for 3 turns"},
              {"vvv!", "Restores 50 HP."},
-             {"vvv!!", "Ann has 10 of 50 HP."}}) {
+             {"vvv!!", "Ann has 10 of 50 HP. Barriers: 1 red, 1 blue."}}) {
         EXPECT_EQ(advice_after(keys), expected) << keys;
     }
     ann->monster_kills.set("Orc", KILLS_TO_KNOW);
