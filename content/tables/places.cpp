@@ -21,16 +21,16 @@ const std::vector<Place>& places() {
         {.map = "jail", .sky = Sky::ROOF},
 
         {.map = "route1", .backdrop = "plains", .monsters = {"Slime", "Rabbit", "Snake", "Hawk"}, .notice = "2"},
-        {.map = "route2", .backdrop = "plains", .monsters = {"Wolf", "Goblin", "Hawk"}, .pack = {2, 3}, .roaming = 3},
+        {.map = "route2", .backdrop = "plains", .monsters = {"Wolf", "Goblin", "Hawk"}, .pack = {2, 3}, .roaming = 4},
         {.map = "forest", .backdrop = "forest", .monsters = {"Orc", "Fae", "Treant"}, .pack = {2, 2},
          .roaming = 4, .ambushes = 15, .fireflies = true},
-        {.map = "route3", .backdrop = "mountain", .monsters = {"Troll", "Hawk"}, .pack = {2, 2}, .roaming = 3},
+        {.map = "route3", .backdrop = "mountain", .monsters = {"Troll", "Hawk"}, .pack = {2, 2}, .roaming = 4},
 
         {.map = "cave1", .sky = Sky::ROCK, .backdrop = "cave", .monsters = {"Bat", "Spider", "Poison Spider"},
-         .pack = {2, 2}, .roaming = 3},
-        {.map = "caveroute1", .sky = Sky::ROCK, .backdrop = "cave", .monsters = {"Squir"}, .pack = {2, 3}, .roaming = 3},
+         .pack = {2, 2}, .roaming = 4},
+        {.map = "caveroute1", .sky = Sky::ROCK, .backdrop = "cave", .monsters = {"Squir"}, .pack = {2, 3}, .roaming = 4},
         {.map = "caveroute2", .sky = Sky::ROCK, .backdrop = "volcano", .monsters = {"Imp", "Dark Imp"},
-         .pack = {2, 3}, .roaming = 3},
+         .pack = {2, 3}, .roaming = 4},
         {.map = "caveroute3", .sky = Sky::ROCK, .backdrop = "volcano", .monsters = {"Dark Imp", "Scorpion"},
          .pack = {2, 2}, .roaming = 4},
     };
