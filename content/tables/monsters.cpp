@@ -13,6 +13,7 @@ using namespace output;
 // Every mage is glad of a monster that is all armour, every warrior of one that is all magic: DEF slows weapons down,
 // MDEF spells. Neither helps against the spells of monsters. From the forest on, hide and plates take the best part of a
 // plain blow, but nothing of true damage: whoever only attacks gets through the story, a third later than the others.
+// One's first ability, with a boost, fells a Slime, a Rabbit or a Wolf at one blow. A Snake or a Hawk mostly takes two.
 // Most come in packs (places.cpp), and each has a habit that one learns and answers: who heals is beaten first, who
 // charges is stunned. Runa in town names the trick of each boss.
 const std::vector<Monster>& monsters() {
@@ -20,15 +21,16 @@ const std::vector<Monster>& monsters() {
         // the meadows
         {.name = "Slime", .level = 1, .hp = 20, .stats = {.STR = 0, .DEF = 1, .MDEF = 1, .SPD = 3, .LCK = 2},
          .exp = 7, .gold = 9,
-         .loot = {{"Wax", 40}, {"Potion", 10}}},
+         .loot = {{"Wax", 40}, {"Blueberries", 20}, {"Potion", 10}}},
         {.name = "Rabbit", .level = 1, .hp = 20, .stats = {.STR = 0, .DEF = 0, .MDEF = 0, .SPD = 9, .LCK = 15},
          .exp = 6, .gold = 7,
-         .loot = {{"Bunny Fur", 50}, {"Rabbit Ears", 15}, {"Rabbit Eye", 10}, {"Lucky Rabbits Foot", 5}}},
-        {.name = "Snake", .level = 2, .hp = 34, .mp = 12, .stats = {.STR = 2, .DEF = 1, .MDEF = 1, .SPD = 6},
+         .loot = {{"Bunny Fur", 50}, {"Blueberries", 40}, {"Rabbit Ears", 15}, {"Rabbit Eye", 10},
+                  {"Lucky Rabbits Foot", 5}}},
+        {.name = "Snake", .level = 2, .hp = 36, .mp = 12, .stats = {.STR = 2, .DEF = 1, .MDEF = 1, .SPD = 6},
          .exp = 12, .gold = 13,
          .spells = {{"Venom Spit"}},
          .loot = {{"Scale", 40}, {"Antidote", 10}}},
-        {.name = "Hawk", .level = 2, .hp = 30, .mp = 8, .stats = {.STR = 3, .DEF = 1, .MDEF = 2, .SPD = 10},
+        {.name = "Hawk", .level = 2, .hp = 32, .mp = 8, .stats = {.STR = 3, .DEF = 1, .MDEF = 2, .SPD = 10},
          .exp = 12, .gold = 13,
          .skills = {"Wing Attack"},
          .loot = {{"Twine", 30}, {"Beast Claw", 20}}},

@@ -2,6 +2,8 @@
 #include <gtest/gtest.h>
 
 #include "characters/class_choice.h"
+#include "rules/skilltree_catalog.h"
+#include "rules/workup_ability.h"
 #include "tools/readiness.h"
 #include "tools/sparring.h"
 #include "tools/tactics.h"
@@ -74,6 +76,29 @@ TEST(Difficulty, TheFirstFightIsWonByWhoOnlyAttacks) {
         for (const char* monster : {"Slime", "Rabbit"}) {
             EXPECT_TRUE(wins(somebody(jobclass, 1), monster, only_attacks)) << jobclass << " against " << monster;
         }
+    }
+}
+
+// Or who spends his first skill points has gained nothing. What strikes all enemies may do less to each.
+TEST(Difficulty, AFirstAbilityStrikesHarderThanAnAttack) {
+    Sparring ring;
+    Random random(1);
+    for (const AbilitySpec& spec : load_skilltree_catalog()->abilities) {
+        if (spec.requirements != "1 SP" || spec.base_damage_value == 0) continue;
+        if (std::ranges::find(OFFERED_CLASSES, spec.tree_owner) == OFFERED_CLASSES.end()) continue;
+        Player hero(0, 0, "Ann");
+        veteran(spec.tree_owner, 2)(hero);
+        const AbilityPtr ability = create_workup_ability(spec.name, 1, spec.section);
+        Monster snake = ring.monster("Snake");
+        snake.hp = snake.max_hp = 1'000'000;
+        double by_attacks = 0, by_ability = 0;
+        for (int i = 0; i < 1000; ++i) {
+            by_attacks += static_cast<double>(hero.attack(snake, random).damage);
+            hero.mp = hero.max_mp;
+            by_ability += static_cast<double>(ability->use(hero, &snake, random).damage);
+        }
+        EXPECT_GE(by_ability, (spec.target_group == "enemy" ? 1.5 : 1.2) * by_attacks) << spec.name;
+        EXPECT_GE(hero.max_mp, 5 * spec.resource_cost) << spec.name;
     }
 }
 

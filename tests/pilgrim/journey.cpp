@@ -128,9 +128,18 @@ const MonsterKind& Journey::kind(std::string_view name) {
     return *found;
 }
 
-// Somebody typical of where he goes.
+// Whom he learns and dresses for. Where he only trains, nothing may help him any more, so there he thinks of those for
+// whom he trains: the weakest whom the story asks for.
 Monster Journey::kind_of(const Aim& aim) {
     if (!aim.monster.empty()) return kind(aim.monster).make();
+    std::optional<Monster> next;
+    for (const Atlas::Haunt& haunt : atlas_.haunts()) {
+        for (const std::string& name : haunt.monsters) {
+            if (quests_.wanted(name, Questbook::Asker::story) == 0) continue;
+            if (Monster asked = kind(name).make(); !next || asked.exp < next->exp) next = std::move(asked);
+        }
+    }
+    if (next) return *next;
     return kind(std::ranges::find(atlas_.haunts(), aim.map, &Atlas::Haunt::map)->monsters.front()).make();
 }
 
@@ -285,16 +294,15 @@ asio::awaitable<void> Journey::hunt(Aim aim) {
     std::optional<Tile> stroll;
     while (body_.interruptions() == before) {
         co_await traveller_.go_to(aim.map);
-        std::vector<Tile> prey, others;
+        std::vector<Tile> prey;
         for (const MapMonster& monster : body_.world().encounters()->monsters()) {
-            if (monster.hidden()) continue;
             const bool wanted = aim.monster.empty() || monster.kind().name == aim.monster;
-            (wanted ? prey : others).push_back(monster.tile());
+            if (wanted && !monster.hidden()) prey.push_back(monster.tile());
         }
-        // Where nobody can be seen, somebody hides.
+        // Whom he doesn't see may hide anywhere. While he beats others, that one stays where he is.
         if (stroll == body_.place().tile) stroll.reset();
         if (!stroll) stroll = somewhere_wild();
-        const std::vector<Tile> way = prey.empty() ? others.empty() ? std::vector{*stroll} : others : prey;
+        const std::vector<Tile> way = prey.empty() ? std::vector{*stroll} : prey;
         if (!co_await traveller_.step_towards(way)) stroll.reset();
     }
 }

@@ -1,6 +1,7 @@
 // What each ability does beside the attack that costs nothing, as a class grows: the hit points that a turn of it
-// takes, for each that an attack takes. Charging counts as turns, and what is for all enemies meets three of them.
-// Above 1 it is worth its mana; below, only for what stands behind it.
+// takes, for each that an attack takes. Charging counts as turns, and what is for all enemies meets as many as come
+// together there. Above 1 it is worth its mana; below, only for what stands behind it. Who has just learned his first
+// one wants to feel it, so that should do 1.6 and more at level 2.
 //
 //   build/tests/arsenal [CLASS]
 #include <fmt/format.h>
@@ -18,23 +19,29 @@
 namespace qm {
 namespace {
 
-// Whom one meets at that level.
-constexpr std::pair<std::int64_t, const char*> STAGES[] = {
-    {5, "Goblin"}, {10, "Poison Spider"}, {15, "Scorpion"}, {20, "Troll"}};
+// Whom one meets at that level, and how many at once.
+struct Meeting {
+    std::int64_t level;
+    const char* foe;
+    int number;
+};
+constexpr Meeting MEETINGS[] = {
+    {2, "Snake", 1}, {5, "Goblin", 3}, {10, "Poison Spider", 2}, {15, "Scorpion", 2}, {20, "Troll", 2}};
 constexpr std::int64_t WOUNDS = 4; // on the target of what strikes once for each
 constexpr int TRIALS = 20;
 
 class Stage {
 public:
-    Stage(Sparring& ring, std::string_view jobclass, std::int64_t level, std::string_view foe) {
+    Stage(Sparring& ring, std::string_view jobclass, const Meeting& meeting) {
         const auto hero = std::make_shared<Player>(0, 0, "Ann");
-        veteran(std::string(jobclass), level)(*hero);
-        get_ready(*hero, ring.monster(foe));
+        veteran(std::string(jobclass), meeting.level)(*hero);
+        get_ready(*hero, ring.monster(meeting.foe));
         hero->inventory = {};
+        mana_ = hero->max_mp;
         hero->mp = hero->max_mp = 1000;
         me_ = fighters_.add(Fighter(hero, {.hp = hero->max_hp, .mp = hero->mp}));
-        for (int i = 0; i < 3; ++i) {
-            Monster monster = ring.monster(foe);
+        for (int i = 0; i < meeting.number; ++i) {
+            Monster monster = ring.monster(meeting.foe);
             monster.hp = monster.max_hp = 100'000;
             fighters_.add(Fighter(std::move(monster)));
         }
@@ -43,6 +50,7 @@ public:
     }
 
     double attack() const { return attack_; }
+    std::int64_t mana() const { return mana_; }
     double against_attack(const AbilityPtr& ability, bool per_wound) {
         for (const Fighter* enemy : fighters_.living_enemies()) {
             (*fighters_.find(enemy->id()))->statuses.set("bleed_stacks", per_wound ? WOUNDS : 0);
@@ -64,6 +72,7 @@ private:
     Fighter* me_;
     Random random_{1};
     double attack_;
+    std::int64_t mana_; // of somebody who has slept
 };
 
 std::string besides(const AbilityWording& does) {
@@ -77,11 +86,13 @@ std::string besides(const AbilityWording& does) {
 
 void print_class(Sparring& ring, std::string_view jobclass) {
     std::vector<Stage> stages;
-    for (const auto& [level, foe] : STAGES) stages.emplace_back(ring, jobclass, level, foe);
+    for (const Meeting& meeting : MEETINGS) stages.emplace_back(ring, jobclass, meeting);
     fmt::print("\n{:<24}", jobclass);
-    for (const auto& [level, foe] : STAGES) fmt::print("{:>9}", fmt::format("level {}", level));
+    for (const Meeting& meeting : MEETINGS) fmt::print("{:>9}", fmt::format("level {}", meeting.level));
     fmt::print("\n{:<24}", "an attack takes");
     for (const Stage& stage : stages) fmt::print("{:>9.0f}", stage.attack());
+    fmt::print("\n{:<24}", "mana");
+    for (const Stage& stage : stages) fmt::print("{:>9}", stage.mana());
     fmt::print("\n");
     for (const AbilitySpec& spec : load_skilltree_catalog()->abilities) {
         if (spec.tree_owner != jobclass || spec.passive) continue;
