@@ -11,8 +11,9 @@ namespace tables {
 using namespace output;
 
 // Every mage is glad of a monster that is all armour, every warrior of one that is all magic: DEF slows weapons down,
-// MDEF spells. Neither helps against the spells of monsters. From the forest on, hide and plates take the best part of a
-// plain blow, but nothing of true damage: whoever only attacks gets through the story, a third later than the others.
+// MDEF spells. Neither helps against the spells of monsters, so every pack in Serpents Cave has one: bites alone don't
+// hurt who wears plates. From the forest on, hide and plates take the best part of a plain blow, but nothing of true
+// damage: whoever only attacks gets through the story, a third later than the others.
 // One's first ability, with a boost, fells a Slime, a Rabbit or a Wolf at one blow. A Snake or a Hawk mostly takes two.
 // Most come in packs (places.cpp), and each has a habit that one learns and answers: who heals is beaten first, who
 // charges is stunned. Runa in town names the trick of each boss.
@@ -44,35 +45,35 @@ const std::vector<Monster>& monsters() {
          .skills = {"Bash"},
          .loot = {{"Shiny Pebble", 25}, {"Leather", 18}, {"Linen Cloth", 18}, {"Cooking Pot", 5}}},
         // Serpents Cave
-        {.name = "Bat", .level = 6, .tier = 1, .hp = 34, .mp = 16,
-         .stats = {.STR = 4, .DEF = 3, .MDEF = 5, .SPD = 11},
+        {.name = "Bat", .level = 6, .tier = 1, .hp = 30, .mp = 24,
+         .stats = {.STR = 6, .DEF = 3, .MDEF = 5, .SPD = 11, .INT = 16},
          .exp = 32, .gold = 20,
          .spells = {{"Life Drain"}},
          .loot = {{"Bone Shard", 25}, {"Cure Blind", 6}}},
-        {.name = "Spider", .level = 8, .tier = 1, .hp = 40, .mp = 8,
-         .stats = {.STR = 4, .DEF = 12, .MDEF = 4, .SPD = 7},
+        {.name = "Spider", .level = 8, .tier = 1, .hp = 36, .mp = 18,
+         .stats = {.STR = 6, .DEF = 12, .MDEF = 4, .SPD = 7, .INT = 12},
          .exp = 44, .gold = 25,
-         .skills = {"Bite"},
+         .spells = {{"Venom Spit"}},
          .loot = {{"Thread", 30}, {"Silk Scrap", 6}}},
-        {.name = "Poison Spider", .level = 9, .tier = 1, .hp = 44, .mp = 16,
-         .stats = {.STR = 5, .DEF = 12, .MDEF = 6, .SPD = 7},
+        {.name = "Poison Spider", .level = 9, .tier = 1, .hp = 40, .mp = 20,
+         .stats = {.STR = 6, .DEF = 12, .MDEF = 6, .SPD = 7, .INT = 12},
          .exp = 52, .gold = 29, .blue_barriers = 1,
-         .spells = {{"Poison"}}, .skills = {"Bite"},
+         .spells = {{"Poison"}, {"Venom Spit"}},
          .loot = {{"Thread", 25}, {"Antidote", 12}}},
         // the way under the mountain
-        {.name = "Squir", .level = 11, .tier = 1, .hp = 45,
-         .stats = {.STR = 7, .DEF = 10, .MDEF = 6, .SPD = 18, .LCK = 10},
+        {.name = "Squir", .level = 11, .tier = 1, .hp = 42,
+         .stats = {.STR = 8, .DEF = 10, .MDEF = 6, .SPD = 18, .LCK = 20},
          .exp = 36, .gold = 24,
          .loot = {{"Fur", 40}, {"Horn Fragment", 20}}},
         {.name = "Imp", .level = 14, .tier = 2, .hp = 72, .mp = 40,
          .stats = {.STR = 10, .DEF = 24, .MDEF = 12, .SPD = 12, .INT = 8},
          .exp = 73, .gold = 41, .blue_barriers = 1,
-         .spells = {{"Fireball", 8, 8}},
+         .spells = {{"Fireball", 8, 10}},
          .loot = {{"Enchanted Dust", 18}, {"Coal", 18}, {"Ember Lantern", 2}}},
         {.name = "Dark Imp", .level = 16, .tier = 2, .hp = 82, .mp = 50,
          .stats = {.STR = 11, .DEF = 28, .MDEF = 14, .SPD = 13, .INT = 10},
          .exp = 86, .gold = 48, .blue_barriers = 2,
-         .spells = {{"Fireball", 8, 8}, {"Blind"}},
+         .spells = {{"Fireball", 8, 10}, {"Blind"}},
          .loot = {{"Enchanted Dust", 25}, {"Scholar Grimoire", 2}}},
         {.name = "Scorpion", .level = 16, .tier = 2, .hp = 95, .mp = 18,
          .stats = {.STR = 12, .DEF = 66, .MDEF = 4, .SPD = 8},
@@ -105,7 +106,7 @@ const std::vector<Monster>& monsters() {
         // The four who wait. The King drops what heroes of his level can just wear; the Hound and the Flame each have
         // half of every class's set; the Dragon has what nobody else has. It is their armour that keeps away who comes too
         // early, also with friends: hit points alone would only make it longer.
-        {.name = "Skeleton King", .level = 10, .tier = BOSS, .hp = 440, .mp = 60,
+        {.name = "Skeleton King", .level = 10, .tier = BOSS, .hp = 500, .mp = 60,
          .stats = {.STR = 17, .DEF = 26, .MDEF = 14, .SPD = 8, .INT = 10},
          .exp = 420, .gold = 300, .red_barriers = 2, .blue_barriers = 2,
          .spells = {{"Frostbite"}, {"Blind"}}, .skills = {"Bash"},

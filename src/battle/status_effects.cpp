@@ -44,7 +44,7 @@ constexpr Effect EFFECTS[] = {
     {"blind",        red,    0,      0,    1,    1,    LINGERS},
     {"poison",       red,    6,      0,    1,    1,    LINGERS},
     {"plagued",      red,    6,      0,    1,    1,    0},
-    {"bleed",        red,    2,      0,    1,    1,    0}, // for each wound
+    {"bleed",        red,    3,      0,    1,    1,    0}, // for each wound
     {"frostbite",    blue,   4,      0,    1,    1,    0},
     {"dazed",        red,    0,      0,    1,    1,    SLOW},
     {"staggered",    red,    0,      0,    1,    1.15, 0},

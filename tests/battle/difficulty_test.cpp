@@ -7,6 +7,7 @@
 #include "tools/readiness.h"
 #include "tools/sparring.h"
 #include "tools/tactics.h"
+#include "tools/yardstick.h"
 
 namespace qm {
 namespace {
@@ -17,22 +18,36 @@ constexpr std::pair<const char*, std::int64_t> RIGHT_LEVELS[] = {
 using PreparationFor = std::function<void(Player&, const Monster&)>;
 using Tactics = std::function<void(Champion&, const Battle&)>;
 
-bool wins(const PreparationFor& prepare, std::string_view name, const Tactics& take_turn, std::uint64_t seed = 1,
+struct End {
+    bool won = false;
+    double lost = 0; // of her hit points, as a share of them
+};
+
+End fight(const PreparationFor& prepare, std::string_view name, const Tactics& take_turn, std::uint64_t seed = 1,
           int number = 1) {
     Sparring ring(seed, 0ms);
     std::vector<Monster> monsters;
     for (int i = 0; i < number; ++i) monsters.push_back(ring.monster(name));
     Champion& ann = ring.join("Ann", [&](Player& player) { prepare(player, monsters.front()); });
     const Battle& battle = ring.fight(ann, monsters);
-    bool won = false;
+    End end;
+    std::int64_t hp = ann.me().hp;
     const auto is_over = [&] {
         if (!ann.battle() || battle.state() == BattleState::defeat) return true;
-        won = battle.recap() != nullptr;
-        if (!won && ann.may_choose()) take_turn(ann, battle);
-        return won;
+        const Actor& me = *battle.local();
+        end.lost += static_cast<double>(std::max<std::int64_t>(0, hp - me.hp)) / static_cast<double>(me.max_hp);
+        hp = me.hp;
+        end.won = battle.recap() != nullptr;
+        if (!end.won && ann.may_choose()) take_turn(ann, battle);
+        return end.won;
     };
     EXPECT_TRUE(ring.pass_until(is_over, 30min)) << "nobody falls to or beats " << name;
-    return won;
+    return end;
+}
+
+bool wins(const PreparationFor& prepare, std::string_view name, const Tactics& take_turn, std::uint64_t seed = 1,
+          int number = 1) {
+    return fight(prepare, name, take_turn, seed, number).won;
 }
 
 PreparationFor somebody(std::string_view jobclass, std::int64_t level) {
@@ -99,6 +114,58 @@ TEST(Difficulty, AFirstAbilityStrikesHarderThanAnAttack) {
         }
         EXPECT_GE(by_ability, (spec.target_group == "enemy" ? 1.5 : 1.2) * by_attacks) << spec.name;
         EXPECT_GE(hero.max_mp, 5 * spec.resource_cost) << spec.name;
+    }
+}
+
+std::vector<const AbilitySpec*> blows_for(const Yardstick& yardstick, std::string_view jobclass, std::int64_t points) {
+    std::vector<const AbilitySpec*> blows;
+    for (const AbilitySpec& spec : load_skilltree_catalog()->abilities) {
+        const bool strikes = spec.tree_owner == jobclass && spec.base_damage_value > 0;
+        if (strikes && yardstick.price_of(spec) <= points) blows.push_back(&spec);
+    }
+    return blows;
+}
+
+TEST(Difficulty, AnAbilityIsWorthItsManaWhateverTheArmour) {
+    Sparring ring;
+    for (const std::string_view jobclass : OFFERED_CLASSES) {
+        for (const auto& [level, foe] :
+             {std::pair{5, "Goblin"}, {10, "Poison Spider"}, {15, "Scorpion"}, {20, "Troll"}}) {
+            Yardstick yardstick(ring, jobclass, {level, foe, 2});
+            for (const AbilitySpec* spec : blows_for(yardstick, jobclass, level)) {
+                EXPECT_GE(yardstick.measure(*spec), 1.4) << spec->name << " against a " << foe;
+            }
+        }
+    }
+}
+
+// A lucky throw is a joy, and still no end of the fight that one has come for.
+TEST(Difficulty, NoBlowTakesMostOfABossOfItsLevel) {
+    Sparring ring;
+    for (const auto& [boss, level] : RIGHT_LEVELS) {
+        const auto hp = static_cast<double>(ring.monster(boss).max_hp);
+        for (const std::string_view jobclass : OFFERED_CLASSES) {
+            Yardstick yardstick(ring, jobclass, {level, boss, 1});
+            for (const AbilitySpec* spec : blows_for(yardstick, jobclass, level)) {
+                EXPECT_LE(static_cast<double>(yardstick.hardest_blow(*spec)), 0.75 * hp) << spec->name << ", " << boss;
+            }
+        }
+    }
+}
+
+// Or who has bought plates wins without looking.
+TEST(Difficulty, APackHurtsAlsoWhoWearsArmour) {
+    for (const char* monster : {"Bat", "Spider", "Poison Spider"}) {
+        const PreparationFor ready = somebody_ready("Warrior", 10);
+        const auto in_plates = [&](Player& player, const Monster& foe) {
+            ready(player, foe);
+            put_on_armour(player);
+        };
+        double lost = 0;
+        for (std::uint64_t seed = 1; seed <= 5; ++seed)
+            lost += fight(in_plates, monster, only_attacks, seed, 2).lost / 5;
+        EXPECT_GE(lost, 0.1) << monster;
+        EXPECT_LE(lost, 0.4) << monster;
     }
 }
 

@@ -170,7 +170,7 @@ TEST_F(Rules, CountersRunDownAtTheEndOfOnesOwnTurn) {
     for (const char* id : {"Ann", "enemy_1"}) {
         who(id)->statuses = {{"poison", 1}, {"blind", 1}, {"weakened", 2}, {"bleed", 1}, {"bleed_stacks", 9}};
     }
-    EXPECT_EQ(suffering_of(who("Ann")).damage, 60 + 5 * 20);
+    EXPECT_EQ(suffering_of(who("Ann")).damage, 60 + 5 * 30);
     play("Ann", with("Ann", "Kind Word", "Ann")); // her own report must not bring the old counters back
     EXPECT_EQ(who("Ann")->statuses,
               (Tally{{"poison", 1}, {"blind", 1}, {"weakened", 1}, {"bleed", 0}, {"bleed_stacks", 0}}));

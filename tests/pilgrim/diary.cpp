@@ -18,10 +18,13 @@ Diary::Figures Diary::figures() {
 void Diary::note(std::string_view what) {
     std::vector<std::string> fights;
     for (const auto& [name, count] : std::exchange(beaten_, {})) fights.push_back(fmt::format("{} {}", count, name));
+    const double lost = 100 * std::exchange(lost_, 0) / std::max(1, std::exchange(won_, 0));
     if (wishes_.quiet) return;
     const Player& me = body_.me();
     const auto minutes = std::chrono::duration_cast<std::chrono::minutes>(body_.now() - began_).count();
-    if (!fights.empty()) fmt::print("               beats {}\n", join(fights, ", "));
+    if (!fights.empty()) {
+        fmt::print("               beats {}; a fight takes {:.0f}% of the hit points\n", join(fights, ", "), lost);
+    }
     fmt::print("{:>2}:{:02}  {:<8} level {:>2}  {:>5} gold  {:>2} deaths  {}\n", minutes / 60, minutes % 60, me.name,
                me.level, me.gold, figures_.deaths, what);
     std::fflush(stdout);
@@ -46,6 +49,8 @@ void Diary::fight_over(const Fencer::Report& report) {
         for (const std::string& line : report.story) fmt::print("                   {}\n", line);
     }
     if (report.won) {
+        ++won_;
+        lost_ += report.lost;
         for (const auto& [name, count] : report.enemies) beaten_[name] += count;
     } else if (body_.me().hp == body_.me().max_hp) { // he has woken up at the inn
         ++figures_.deaths;

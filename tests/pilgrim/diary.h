@@ -35,7 +35,10 @@ private:
     const Wishes wishes_;
     const Tick began_;
     Figures figures_;
-    std::map<std::string, int> beaten_; // since the last line
+    // Since the last line.
+    std::map<std::string, int> beaten_;
+    int won_ = 0;
+    double lost_ = 0; // of his hit points in those fights
 };
 
 } // namespace qm

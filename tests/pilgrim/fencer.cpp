@@ -34,8 +34,13 @@ asio::awaitable<void> Fencer::stand_ready() {
 asio::awaitable<void> Fencer::fight() {
     Report report{.map = body_.place().map};
     const Tick began = body_.now();
-    while (body_.net().in_fight()) {
+    for (std::int64_t hp = body_.me().hp; body_.net().in_fight();) {
         const Battle* battle = body_.net().battle();
+        if (battle) {
+            const Actor& me = *battle->local();
+            report.lost += static_cast<double>(std::max<std::int64_t>(0, hp - me.hp)) / static_cast<double>(me.max_hp);
+            hp = me.hp;
+        }
         if (battle && battle->message_log().size() != report.story.size()) report.story = battle->message_log();
         if (battle && battle->recap()) {
             report.won = true;

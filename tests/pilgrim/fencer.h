@@ -17,6 +17,7 @@ public:
         std::chrono::milliseconds lasted{};
         bool won = false, had_a_turn = false;
         bool asked_for = false;         // by a quest
+        double lost = 0;                // of his hit points, as a share of them; what he drinks doesn't count
         std::vector<std::string> story; // blow by blow
     };
 

@@ -33,7 +33,7 @@ bool heals(const Player& player) {
     return std::ranges::any_of(player.magic, does) || std::ranges::any_of(player.skills, does);
 }
 
-std::vector<const Item*> gear_in_the_shops() {
+std::vector<const Item*> read_stocks() {
     std::vector<const Item*> gear;
     const json::value people = parse_json(read_file(QM_SOURCE_DIR "/data/npcs.json").value());
     for (const json::value& person : people.as_array()) {
@@ -44,6 +44,11 @@ std::vector<const Item*> gear_in_the_shops() {
             if (item && item->type == "equipment") gear.push_back(item);
         }
     }
+    return gear;
+}
+
+const std::vector<const Item*>& gear_in_the_shops() {
+    static const std::vector<const Item*> gear = read_stocks();
     return gear;
 }
 
@@ -87,6 +92,15 @@ std::optional<std::size_t> next_star(const Player& player, const Constellation& 
     return best;
 }
 
+std::int64_t points_for(const Player& player, std::string_view ability) {
+    const Constellation sky = constellation_of(player.jobclass);
+    std::vector<std::size_t> missing;
+    for (const std::size_t star : sky.called(ability)) list_missing(sky, {}, star, missing);
+    std::int64_t price = 0;
+    for (const std::size_t step : missing) price += next_rank_cost(sky.stars[step].node, 0);
+    return price;
+}
+
 std::vector<std::string> cures_for(const Monster& monster) {
     constexpr std::pair<std::string_view, std::string_view> CURES[] = {{"blind", "Cure Blind"}, {"poison", "Antidote"}};
     const std::set<std::string> curses = curses_of(monster);
@@ -103,8 +117,7 @@ void get_ready(Player& player, const Monster& against) {
     const Constellation sky = constellation_of(player.jobclass);
     while (const auto star = next_star(player, sky, against)) spend_skill_point(player, sky.stars[*star].node.id);
 
-    static const std::vector<const Item*> shops = gear_in_the_shops();
-    for (const Item* item : shops) {
+    for (const Item* item : gear_in_the_shops()) {
         if (hardship_wearing(player, *item, nullptr, against) >= hardship(player, against)) continue;
         player.inventory.stacks = {{*item, 1}};
         equip_item(player, 0);
@@ -113,6 +126,17 @@ void get_ready(Player& player, const Monster& against) {
     player.mp = player.max_mp;
     player.inventory.stacks = {{*find_item("Potion"), 10}, {*find_item("Elixir"), 3}};
     for (const std::string& cure : cures_for(against)) player.inventory.add(*find_item(cure), 2);
+}
+
+void put_on_armour(Player& player) {
+    for (const Item* item : gear_in_the_shops()) {
+        Player wearer = player;
+        wearer.inventory.stacks = {{*item, 1}};
+        if (item->rarity == "epic" || !equip_item(wearer, 0).done) continue;
+        if (wearer.stats["DEF"] <= player.stats["DEF"]) continue;
+        wearer.inventory = player.inventory;
+        player = wearer;
+    }
 }
 
 } // namespace qm
