@@ -40,8 +40,10 @@ Journey::Journey(Body& body, const Atlas& atlas, Diary& diary, Fencer& fencer, F
     fencer.on_end = [this](const Fencer::Report& report) {
         diary_.fight_over(report);
         if (report.won) return;
+        ++falls_;
         for (const auto& [monster, number] : report.enemies) lost_to_[monster] = body_.me().level;
-        fell_on_[report.map] = body_.me().level;
+        // Who falls on the way there doesn't get there either.
+        for (const MapId& map : {report.map, fellows_.aim.map}) fell_on_[map] = body_.me().level;
     };
 }
 
@@ -58,7 +60,7 @@ asio::awaitable<void> Journey::go_on_until(std::string quest) {
             co_await visit_town(aim);
         }
         co_await gather_fellows();
-        co_await hunt(next_aim());
+        co_await hunt(fellows_.aim = next_aim());
     }
 }
 
@@ -285,15 +287,17 @@ Tile Journey::somewhere_wild() {
 // Until one fight is over.
 asio::awaitable<void> Journey::hunt(Aim aim) {
     const int before = body_.interruptions();
+    const auto has_fallen = [this, falls = falls_] { return falls_ != falls; };
     if (aim.lair) {
-        co_await traveller_.go_to(aim.map);
+        co_await traveller_.go_to(aim.map, has_fallen);
         // The boss may be away for five minutes.
         while (body_.interruptions() == before) co_await traveller_.step_towards(aim.lair->tile);
         co_return;
     }
     std::optional<Tile> stroll;
     while (body_.interruptions() == before) {
-        co_await traveller_.go_to(aim.map);
+        co_await traveller_.go_to(aim.map, has_fallen);
+        if (has_fallen()) co_return;
         std::vector<Tile> prey;
         for (const MapMonster& monster : body_.world().encounters()->monsters()) {
             const bool wanted = aim.monster.empty() || monster.kind().name == aim.monster;

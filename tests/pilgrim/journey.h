@@ -63,6 +63,7 @@ private:
     std::map<MapId, Prospect> prospects_;
     std::map<std::string, std::int64_t> lost_to_; // and at which level
     std::map<MapId, std::int64_t> fell_on_;       // the same
+    int falls_ = 0;
     std::int64_t gold_left_ = 0, unspent_ = 0;
     bool has_worked_ = false;
 };

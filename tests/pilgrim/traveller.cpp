@@ -68,8 +68,8 @@ asio::awaitable<void> Traveller::leave_pad() {
     }
 }
 
-asio::awaitable<void> Traveller::go_to(MapId map) {
-    for (int failures = 0; body_.place().map != map;) {
+asio::awaitable<void> Traveller::go_to(MapId map, std::function<bool()> gives_up) {
+    for (int failures = 0; body_.place().map != map && !(gives_up && gives_up());) {
         const std::vector<Tile> exits = atlas_.exits(body_.place().map, map);
         const Place before = body_.place();
         const bool on_pad = std::ranges::find(exits, before.tile) != exits.end();

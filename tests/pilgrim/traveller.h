@@ -1,5 +1,6 @@
 #pragma once
 
+#include <functional>
 #include <stdexcept>
 
 #include "base/random.h"
@@ -19,7 +20,7 @@ class Traveller {
 public:
     Traveller(Body& body, const Atlas& atlas) : body_(body), atlas_(atlas) {}
 
-    asio::awaitable<void> go_to(MapId map);
+    asio::awaitable<void> go_to(MapId map, std::function<bool()> gives_up = {});
     // To whichever of the tiles is nearest.
     asio::awaitable<void> go_to(MapId map, std::vector<Tile> goals);
     asio::awaitable<void> go_to(MapId map, Tile tile) { return go_to(std::move(map), std::vector{tile}); }
