@@ -106,7 +106,7 @@ const std::vector<Monster>& monsters() {
         // The four who wait. The King drops what heroes of his level can just wear; the Hound and the Flame each have
         // half of every class's set; the Dragon has what nobody else has. It is their armour that keeps away who comes too
         // early, also with friends: hit points alone would only make it longer.
-        {.name = "Skeleton King", .level = 10, .tier = BOSS, .hp = 500, .mp = 60,
+        {.name = "Skeleton King", .level = 10, .tier = BOSS, .hp = 520, .mp = 60,
          .stats = {.STR = 17, .DEF = 26, .MDEF = 14, .SPD = 8, .INT = 10},
          .exp = 420, .gold = 300, .red_barriers = 2, .blue_barriers = 2,
          .spells = {{"Frostbite"}, {"Blind"}}, .skills = {"Bash"},
