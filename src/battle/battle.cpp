@@ -375,7 +375,7 @@ void Battle::press(MenuKey key, Tick now) {
     if (!answer.sound.empty()) events_->sounds(answer.sound);
     if (!answer.line.empty()) {
         demand(std::move(answer.line));
-    } else if (!answer.choice && !answer.sound.empty()) {
+    } else if (!answer.choice && !answer.flees && !answer.sound.empty()) {
         // Whoever looks around in the lists wants to know what is there, and not two seconds later.
         const bool asks = read_by_ == Tick::max() || !menu_->advice().empty();
         if (asks) read_by_ = when_line_is_seen(now);
