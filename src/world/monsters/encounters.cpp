@@ -44,7 +44,7 @@ std::vector<const Boss*> Encounters::bosses() const {
 // All friends name the same leader and the same map, whatever programs they have.
 std::uint32_t Encounters::seed_of_map() const {
     const Party& party = net_.party();
-    if (party.members().size() < 2) return static_cast<std::uint32_t>(random_.whole(0, UINT32_MAX));
+    if (party.members().size() < 2) return any_seed(random_);
     return crc32(party.leader()->id + '/' + map_->id().text());
 }
 

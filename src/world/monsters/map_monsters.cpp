@@ -21,8 +21,6 @@ std::vector<Tile> spawn_tiles(const MapDocument& map) {
     return tiles;
 }
 
-std::uint32_t any_seed(Random& random) { return static_cast<std::uint32_t>(random.whole(0, UINT32_MAX)); }
-
 bool is_cover(const MapDocument& map, int x, int y) {
     for (auto layer = static_cast<std::size_t>(PictureLayer::object1); layer < PICTURE_LAYERS; ++layer) {
         if (map.tile(static_cast<PictureLayer>(layer), x, y)) return true;
@@ -41,6 +39,8 @@ bool has_cover_nearby(const MapDocument& map, Tile tile) {
 }
 
 } // namespace
+
+std::uint32_t any_seed(Random& random) { return static_cast<std::uint32_t>(random.whole(0, UINT32_MAX)); }
 
 MapMonsters::MapMonsters(const Assets& assets, const MonsterCatalog& catalog, const Collision& ground)
     : catalog_(catalog), habitats_(assets, catalog), paths_(ground) {}

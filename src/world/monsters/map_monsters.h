@@ -10,6 +10,9 @@
 
 namespace qm {
 
+// Where the draws of a map or of one home begin.
+std::uint32_t any_seed(Random& random);
+
 // The monsters of all maps that the player has been on since his login. Each map has a few homes, drawn once among its
 // encounter tiles; each home has its monster, or stays empty for a while after he was beaten. Those of other maps wait
 // as they were left.
