@@ -152,6 +152,7 @@ TEST_F(FieldSpells, WhatIsForAllHealsTheWholePartyAtOnceAndForOnePrice) {
     EXPECT_EQ(ann.me().mp, mana - known_spell(ann.me(), SOUP)->facts().cost);
     EXPECT_TRUE(ann.shows("Ann uses Soup for Everyone for the whole party."));
     EXPECT_TRUE(bob.shows("Ann uses Soup for Everyone and heals Bob"));
+    bob.photograph("healed_by_a_friend");
     EXPECT_FALSE(ann.play().aim());
 }
 
