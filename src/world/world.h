@@ -74,7 +74,7 @@ public:
     void draw(Canvas& canvas);
 
     // Speaks to the townsman whom the local player faces, or opens or closes the door before him. Of all else it only
-    // says what is there. Where there is nothing, a townsman on his own tile is spoken to.
+    // says what is there. Where there is nothing, whoever stands on his own tile is meant.
     Meeting interact();
     // Whether the door that the local player looks at from the next tile is open; nothing where there is none.
     std::optional<bool> faced_door() const;
@@ -138,6 +138,7 @@ private:
     void explain_standing(std::string_view reason);
     void tell_who_leads();
     void step_on(Tile tile, Player& player, Walker& walker);
+    PlayerPtr player_on(Tile tile) const;
     SpokenLine speak_to(Townsman& townsman, Direction visitor_looks);
     void set_door(Tile tile, bool open);
     void close_door_behind();

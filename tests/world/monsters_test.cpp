@@ -179,7 +179,7 @@ TEST(MapMonsters, JumpOutOfCover) {
     EXPECT_FALSE(Wilds({"m...", "...#"}, {3, 0}, R"(, "ambush_chance": 1)").monster().hidden());
 }
 
-TEST(MapMonsters, LeaveAloneWhoIsBusyOrFollows) {
+TEST(MapMonsters, LeaveAloneWhoIsBusyAndRunAfterWhoeverLeadsHim) {
     Wilds wilds(ROAD, {2, 0});
     wilds.world->set_attention(Attention::served);
     const double x = wilds.monster().spot().x;
@@ -190,7 +190,7 @@ TEST(MapMonsters, LeaveAloneWhoIsBusyOrFollows) {
     wilds.net.roster().add(wilds.add_player("Bob", "wilds", {2, 0}));
     wilds.hear(R"({"type":"party_update","leader":"Bob","members":["Bob","Ann"],"party_epoch":1})");
     EXPECT_TRUE(wilds.fight_within(3s).empty());
-    EXPECT_EQ(wilds.monster().spot().x, x);
+    EXPECT_NEAR(wilds.monster().spot().x, 2, 0.05);
 
     wilds.hear(R"({"type":"party_update","leader":"Bob","members":[],"party_epoch":2})");
     wilds.hear(R"({"type":"encounter_state","enabled":false})");
@@ -200,12 +200,13 @@ TEST(MapMonsters, LeaveAloneWhoIsBusyOrFollows) {
     EXPECT_EQ(wilds.fight_within(3s).size(), 1u);
 }
 
-TEST(MapMonsters, WaitAfterAFlightAndStayAwayAfterAVictory) {
+TEST(MapMonsters, GoHomeAfterAFlightAndStayAwayAfterAVictory) {
     Wilds wilds(ROAD, {2, 0});
     wilds.begin_fight(wilds.fight_within(2s));
     wilds.now += 1min;
     wilds.flee();
-    EXPECT_TRUE(wilds.fight_within(1150ms).empty());
+    EXPECT_EQ(wilds.monster().spot().x, 0);
+    EXPECT_TRUE(wilds.fight_within(3150ms).empty());
 
     const json::array again = wilds.fight_within(100ms);
     ASSERT_EQ(again.size(), 1u);
