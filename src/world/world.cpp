@@ -255,6 +255,7 @@ Meeting World::interact() {
     }
     const InteractiveCell* cell = map_.document().interactive().at(faced.tile.x, faced.tile.y);
     if (cell && cell->node() && practice_of(cell->node()->skill)) return FacedNode{faced, *cell->node()};
+    if (encounters_->challenge(faced.tile)) return FacedBoss{};
     for (const auto& [id, figure] : crowd_.figures()) {
         if (figure.player == player || tile_of(*figure.player) != faced.tile || !is_seen(scene(), figure)) continue;
         log_line("[P2P] exact tile hit with pid={} at ({},{})", id, faced.tile.x, faced.tile.y);
@@ -262,6 +263,8 @@ Meeting World::interact() {
     }
     // Somebody may have walked right to where he stands.
     if (Townsman* townsman = people_.at(here)) return speak_to(*townsman, player->direction);
+    // A boss is two tiles tall: whoever stands behind him seems to stand on him.
+    if (encounters_->challenge(next_tile(here.tile, Direction::down))) return FacedBoss{};
     return {};
 }
 

@@ -69,6 +69,12 @@ void Encounters::step_on(Tile tile) {
     if (knows_bosses_ && attention == Attention::free) meet_boss(tile);
 }
 
+bool Encounters::challenge(Tile tile) {
+    if (!bosses_.at(tile, net_.now())) return false;
+    if (knows_bosses_ && attention == Attention::free) meet_boss(tile);
+    return true;
+}
+
 void Encounters::meet(const MapMonster& monster, Tick now) {
     const Habitat& habitat = monsters_.habitat();
     std::vector<Monster> enemies{monster.kind().make()};
