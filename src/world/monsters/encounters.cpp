@@ -66,7 +66,7 @@ void Encounters::update(const Player& player, Milliseconds passed, Tick now) {
 
 void Encounters::step_on(Tile tile) {
     if (friends_read()) just_came_ = true; // he may still stand on a boss when his friends are ready
-    if (knows_bosses_ && attention == Attention::free) meet_boss(tile);
+    challenge(tile);
 }
 
 bool Encounters::challenge(Tile tile) {
