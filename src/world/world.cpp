@@ -255,10 +255,13 @@ Meeting World::interact() {
     }
     const InteractiveCell* cell = map_.document().interactive().at(faced.tile.x, faced.tile.y);
     if (cell && cell->node() && practice_of(cell->node()->skill)) return FacedNode{faced, *cell->node()};
+    if (encounters_->challenge(faced.tile)) return FacedBoss{};
     if (PlayerPtr other = player_on(faced.tile)) return other;
     // Somebody may have walked right to where he stands, and newcomers all begin on one tile.
     if (Townsman* townsman = people_.at(here)) return speak_to(*townsman, player->direction);
     if (PlayerPtr other = player_on(here.tile)) return other;
+    // A boss is two tiles tall: whoever stands behind him seems to stand on him.
+    if (encounters_->challenge(next_tile(here.tile, Direction::down))) return FacedBoss{};
     return {};
 }
 

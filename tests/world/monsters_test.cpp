@@ -322,4 +322,23 @@ TEST(Bosses, AreMetOnceTheServerHasSaidWhoIsAway) {
     EXPECT_EQ(other.world->encounters()->bosses().size(), 1u);
 }
 
+TEST(Bosses, AreMetByWhoeverSpeaksToThem) {
+    const struct {
+        Tile stands;
+        Direction looks;
+        bool fights;
+        const char* what;
+    } CASES[] = {{{1, 1}, Direction::right, true, "beside him"},
+                 {{2, 0}, Direction::left, true, "behind him, where his head is"},
+                 {{1, 1}, Direction::up, false, "looks past him"},
+                 {{2, 2}, Direction::down, false, "turns away from his feet"}};
+    for (const auto& [stands, looks, fights, what] : CASES) {
+        Wilds wilds({"......", "..K...", "......", "......"}, stands);
+        wilds.hear(R"({"type":"boss_cooldown_sync","cooldowns":{}})");
+        wilds.me->direction = looks;
+        EXPECT_EQ(std::holds_alternative<FacedBoss>(wilds.world->interact()), fights) << what;
+        EXPECT_EQ(wilds.packets("battle_start").size(), fights ? 1u : 0u) << what;
+    }
+}
+
 } // namespace

@@ -128,7 +128,7 @@ bool MainMenu::handle_list_pointer(const Event& event, const Pointer& pointer) {
     if (!is_left_press(event) || pointer.logical().x > list_panel(play_).right()) return false;
     if (row) {
         enter_chosen();
-    } else if (!play_.mobile && !pointer.on(list_panel(play_))) { // a thumb that misses the D-pad wants no such thing
+    } else if (!play_.mobile) { // a thumb that misses the D-pad wants no such thing
         play_.sound("menu_cancel");
         close();
     }

@@ -92,7 +92,13 @@ void Encounters::update(const Player& player, Milliseconds passed, Tick now) {
 
 void Encounters::step_on(Tile tile) {
     if (friends_read()) just_came_ = true; // he may still stand on a boss when his friends are ready
+    challenge(tile);
+}
+
+bool Encounters::challenge(Tile tile) {
+    if (!bosses_.at(tile, net_.now())) return false;
     if (knows_bosses_ && attention == Attention::free) meet_boss(tile);
+    return true;
 }
 
 void Encounters::meet(const MapMonster& monster, Tick now) {

@@ -25,6 +25,9 @@ public:
     void update(const Player& player, Milliseconds passed, Tick now);
     // The local player has come to this tile on foot.
     void step_on(Tile tile);
+    // The local player turns to whoever stands there. A boss fights him then, as if he had stepped onto him; false when
+    // there is none.
+    bool challenge(Tile tile);
     Attention attention = Attention::free;
 
     void bosses_told(const json::object& cooldowns);
