@@ -6,7 +6,7 @@
 #include <string_view>
 #include <vector>
 
-#include "templates.h"
+#include "guests.h"
 
 namespace effects {
 
@@ -18,6 +18,7 @@ std::vector<Ability> read_abilities(std::string_view skills);
 struct Style {
     std::string_view animation;  // the name of a template
     Look look;
+    Guest guest = {};
 };
 struct Named {
     std::string_view name;

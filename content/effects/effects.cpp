@@ -34,10 +34,14 @@ int painted(const Canvas& frame) {
 
 std::vector<Canvas> film(const Style& style) {
     const Template& animation = template_named(style.animation);
+    const Way* way = style.guest.who.empty() ? nullptr : &way_named(style.guest.way);
+    const int lead = way ? way->lead : 0, guest_stays = way ? static_cast<int>(way->spots.size()) : 0;
     std::vector<Canvas> frames;
-    for (int step = 0; step < animation.frames; ++step) {
-        frames.emplace_back(FRAME, FRAME);
-        animation.paint(frames.back(), step, style.look);
+    for (int step = 0; step < std::max(lead + animation.frames, guest_stays); ++step) {
+        Canvas& frame = frames.emplace_back(FRAME, FRAME);
+        if (way && !way->in_front) show(frame, step, style.guest, style.look.main);
+        if (step >= lead && step < lead + animation.frames) animation.paint(frame, step - lead, style.look);
+        if (way && way->in_front) show(frame, step, style.guest, style.look.main);
     }
     // How long an animation takes depends on its look; blank frames at either end would only hold up the battle.
     while (frames.size() > 1 && painted(frames.back()) < 24) frames.pop_back();
@@ -70,7 +74,8 @@ void write_all(const output::Place& data) {
     std::set<std::string> written;
     const auto play = [&](std::string_view name, const Style& style) {
         if (written.insert(file_name(name)).second)
-            write_sheet(folder, name, film(style), template_named(style.animation).fps, false);
+            write_sheet(folder, name, film(style),
+                        style.guest.who.empty() ? template_named(style.animation).fps : GUEST_FPS, false);
     };
     const std::vector<Marker> signs = markers();
     const auto hang = [&](bool worn) {

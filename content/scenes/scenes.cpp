@@ -14,7 +14,7 @@ namespace scenes {
 
 namespace {
 
-// A map shows the backdrop of its own name, else the one whose name is part of it, else the default.
+// Which map shows which of them stands in tables/places.cpp.
 void write_backdrops(const output::Place& folder) {
     const auto write = [&](const std::string& name, const paint::Canvas& picture) {
         paint::write_png(folder / (name + ".png"), with_shaded_foreground(picture));

@@ -465,6 +465,24 @@ void Site::close_edges() {
         }
 }
 
+// A road that goes on behind a river can be walked over it in its whole width.
+void Site::require_crossings() const {
+    constexpr std::string_view WATER = "~rl", ROAD = ":#";
+    constexpr std::size_t WIDEST = 6;
+    for (int y = 0; y < static_cast<int>(plan_.size()); ++y) {
+        const std::string_view row = plan_[y];
+        for (std::size_t from = 0, to = 0; (from = row.find_first_of(WATER, to)) != row.npos;) {
+            to = std::min(row.find_first_not_of(WATER, from), row.size());
+            const bool crossed = from > 0 && to < row.size() && to - from <= WIDEST &&
+                                 ROAD.find(row[from - 1]) != ROAD.npos && ROAD.find(row[to]) != ROAD.npos;
+            for (std::size_t x = from; crossed && x < to; ++x)
+                if (document_.blocked(static_cast<int>(x), y))
+                    throw std::logic_error("a road ends in the water at " + std::to_string(x) + ", " +
+                                           std::to_string(y));
+        }
+    }
+}
+
 Land Site::close(const maps::Pictures& others) {
     // Both seasons go by the pictures of summer, so that they block alike.
     const paint::Canvas summer = tileset(Season::SUMMER);
@@ -475,6 +493,7 @@ Land Site::close(const maps::Pictures& others) {
     maps::lower_last_leaves(document_, picture);
     maps::close_hideouts(document_, picture);
     close_edges();
+    require_crossings();
     return {document_, terrain_};
 }
 

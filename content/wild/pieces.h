@@ -22,7 +22,7 @@ enum class Art {
     OLD_OAK,
     APPLE_TREE,
     ROOT_ARCH,
-    FALLEN_TRUNK,
+    LOG_BRIDGE,
     // what grows below them
     TOADSTOOL,
     TOADSTOOLS,

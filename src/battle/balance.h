@@ -32,7 +32,7 @@ inline constexpr std::chrono::milliseconds
     BETWEEN_HOWLS      = 6s,
     SILENT_MEMBER      = 20s,    // then his turn passes, when others wait for it
     AWAY_MEMBER        = 5s,     // then passes the turn of who has pressed no key since his last one
-    LAST_SECONDS       = 10s,    // so long before his turn passes, he and the others are told
+    LAST_SECONDS       = 10s,    // so long before his turn passes, he is told
     QUIET_FIGHT        = 7s,     // then a follower asks whether he is still in the party
     SAME_REPORT        = 1500ms, // two reports without an id that say the same within this time are one
     LINE_IS_READ       = 2s,     // then the menu may say whose turn it is

@@ -277,8 +277,8 @@ void Battle::update(Tick now) {
         if (!menu_) offer_menu(now);
         hurry_the_silent(now);
     }
-    if (now >= read_by_) tell_whose_turn_it_is();
     look_for_standstill(now);
+    if (now >= read_by_) tell_whose_turn_it_is();
 }
 
 // The member for whose choice everybody waits.
@@ -311,7 +311,7 @@ void Battle::hurry_the_silent(Tick now) {
     if (!actor || !left) return;
     const bool may_pass = leads() || (menu_ && company_.is_away());
     if (*left <= 0ms && may_pass) return choose(*actor, {.type = ActionType::pass}, now);
-    if (!menu_ || *left > balance::LAST_SECONDS || std::exchange(hurries_, true)) return;
+    if (!menu_ || stands_still_ || *left > balance::LAST_SECONDS || std::exchange(hurries_, true)) return;
     demand("Your turn! Choose soon, or it passes.");
 }
 
@@ -322,14 +322,16 @@ void Battle::move_on(Tick now) {
 
 void Battle::look_for_standstill(Tick now) {
     if (leads() || !company_.has_stood_still(now) || std::exchange(stands_still_, true)) return;
-    const Fighter* leader = fighters_.find(leader_id_);
-    demand(fmt::format("{} doesn't answer. Press Escape or Back to leave the fight.",
-                       leader ? (*leader)->name : leader_id_));
+    read_by_ = now;
 }
 
 // As soon as the last line has been read.
 void Battle::tell_whose_turn_it_is() {
-    if (menu_) {
+    if (stands_still_) {
+        const Fighter* leader = fighters_.find(leader_id_);
+        demand(fmt::format("{} doesn't answer. Press Escape or Back to leave the fight.",
+                           leader ? (*leader)->name : leader_id_));
+    } else if (menu_) {
         std::string advice = menu_->advice();
         demand(advice.empty() ? call_to_act(*menu_->actor().player()) : std::move(advice));
     } else if (const Fighter* actor = awaited()) {
@@ -375,7 +377,7 @@ void Battle::press(MenuKey key, Tick now) {
     if (!answer.sound.empty()) events_->sounds(answer.sound);
     if (!answer.line.empty()) {
         demand(std::move(answer.line));
-    } else if (!answer.choice && !answer.sound.empty()) {
+    } else if (!answer.choice && !answer.flees && !answer.sound.empty()) {
         // Whoever looks around in the lists wants to know what is there, and not two seconds later.
         const bool asks = read_by_ == Tick::max() || !menu_->advice().empty();
         if (asks) read_by_ = when_line_is_seen(now);

@@ -100,7 +100,9 @@ std::string BattleMenu::advice() const {
         if (list_ == Page::spells && !actor()->skills.empty()) words += " What you know is under Skills.";
         return words;
     }
-    return list_ == Page::items ? use_of(items_[cursor_]) + "." : abilities_[cursor_]->facts().description;
+    if (list_ != Page::items) return abilities_[cursor_]->facts().description;
+    const std::string use = use_of(items_[cursor_]);
+    return use.empty() ? "" : use + ".";
 }
 
 BattleMenu::Answer BattleMenu::move(int by) {

@@ -15,7 +15,6 @@ namespace {
 constexpr int HEADER_H = 34, GAP_BELOW_HEADER = 6, FOOTER = 30, MARGIN = 14, INDENT = 22;
 constexpr Rgb YELLOW{255, 255, 0}, GREY{200, 200, 200};
 constexpr std::string_view TITLE = "VICTORY", FOOT = "PRESS ANY KEY";
-constexpr auto LAST_SECONDS = 10s;
 constexpr std::size_t MOST_LOOT_LINES = 60; // more would lie below any screen
 
 struct Line {
@@ -63,7 +62,7 @@ Lines loot_of(const Recap& recap) {
 // In company the recap closes by itself, and says so in time.
 std::string foot_of(const Recap& recap, Tick now) {
     const auto left = recap.shown + LONGEST_RECAP - now;
-    if (recap.shares.size() == 1 || left > LAST_SECONDS || left <= 0s) return std::string(FOOT);
+    if (recap.shares.size() == 1 || left > balance::LAST_SECONDS || left <= 0s) return std::string(FOOT);
     return fmt::format("{} (closes in {} s)", FOOT, std::chrono::ceil<std::chrono::seconds>(left).count());
 }
 

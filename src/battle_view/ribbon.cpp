@@ -14,6 +14,7 @@ namespace {
 constexpr int LEFT = 26, MIDDLE = 38, PITCH = 52; // of the row of diamonds
 constexpr int FIRST_REACH = 18, OTHER_REACH = 14; // from a diamond's middle to its tips
 constexpr int BAND = 48;
+constexpr Rgba VEIL{0, 0, 0, 120};
 constexpr std::size_t LONGEST_MESSAGE = 300, MOST_LINES = 3;
 
 struct Side {
@@ -87,12 +88,14 @@ void draw_below_ribbon(const Frame& frame, std::string_view message) {
     std::vector<std::string> lines{std::string(message)};
     if (font.width(message) > room) lines = wrap_words(font, message, room);
     lines.resize(std::min(lines.size(), MOST_LINES));
+    const int pitch = font.line_step() + 4;
     int y = MIDDLE + FIRST_REACH + 6;
+    frame.canvas.fill({0, BAND, frame.layout.screen.w, y + int(lines.size()) * pitch - BAND}, VEIL);
     for (const std::string& line : lines) {
         const int width = font.width(line);
         const int x = bound(frame.layout.middle().x - width / 2, LEFT, right - width);
         frame.canvas.outlined_text(font, line, {x, y}, WHITE);
-        y += font.line_step() + 4;
+        y += pitch;
     }
 }
 
@@ -101,7 +104,7 @@ void draw_below_ribbon(const Frame& frame, std::string_view message) {
 void draw_message(const Frame& frame) {
     const std::string_view message = first_characters(frame.battle.message(), LONGEST_MESSAGE);
     if (message.empty() || frame.recap()) return;
-    frame.canvas.fill({0, 0, frame.layout.screen.w, BAND}, {0, 0, 0, 120});
+    frame.canvas.fill({0, 0, frame.layout.screen.w, BAND}, VEIL);
     const int width = frame.font.width(message), x = frame.layout.middle().x - width / 2;
     if (x < ribbon_of(frame).panel.right() || x + width > frame.layout.rail_x) return draw_below_ribbon(frame, message);
     frame.canvas.outlined_text(frame.font, message, {x, BAND / 2 - frame.font.line_step() / 2}, WHITE);

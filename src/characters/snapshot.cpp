@@ -69,14 +69,21 @@ void settle(Player& player, const json::object& snapshot) {
 void update(Player& player, const json::object& data, Told told) {
     const std::int64_t level = player.level;
     const std::string jobclass = player.jobclass;
+    const Maxima own = own_maxima(player);
     const bool mirrors_vanity = player.gear.weapon_is_vanity_weapon();
     read_fields(player, data, Use::update, told);
     if (mirrors_vanity && !data.contains("weapon")) {
         player.gear[GearSlot::weapon] = player.gear[GearSlot::vanity_weapon];
     }
     // A packet is mostly the echo of a report, and tells the maxima itself when they are news.
-    const bool grew = level != player.level || jobclass != player.jobclass;
-    if (grew && !(find(data, "max_hp") && find(data, "max_mp"))) recalculate_max_hp_mp(player);
+    if (!(find(data, "max_hp") && find(data, "max_mp"))) {
+        const bool grew = level != player.level || jobclass != player.jobclass;
+        if (grew) {
+            recalculate_max_hp_mp(player);
+        } else if (find_object(data, "stats")) { // of which strangers hear nothing
+            set_own_maxima(player, own);
+        }
+    }
     settle(player, data);
 }
 

@@ -11,6 +11,7 @@
 
 namespace qm {
 
+inline constexpr std::int64_t BED_COST_GIL = 25;             // for one night at the inn
 inline constexpr std::int64_t BARBER_HAIRCUT_COST_GIL = 100; // for the style, the colour or both
 
 struct Trade {

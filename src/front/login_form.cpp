@@ -8,6 +8,7 @@
 #include "base/log.h"
 #include "base/numbers.h"
 #include "engine/load_image.h"
+#include "ui/presses.h"
 #include "ui/widgets.h"
 
 namespace qm {
@@ -116,7 +117,7 @@ void LoginForm::press(Part part) {
 }
 
 void LoginForm::handle(const Event& event, const Pointer& pointer) {
-    if (event.kind == Event::Kind::mouse_down) {
+    if (is_left_press(event)) {
         source_ = "Button";
         chosen_ = areas_.at(event.at, pointer.viewport);
         if (chosen_) press(*chosen_);

@@ -301,7 +301,6 @@ void NetworkClient::change_character(const std::function<void(Player&)>& change)
     }
     json::object data = changed_data(before, *player, picture_.roster.epoch(player->id));
     if (data.empty()) return;
-    picture_.roster.look_changed(player->id);
     last_report_.reset(); // it is news, whatever it looks like
     send({{"type", "player_update"}, {"player_id", player->id}, {"data", std::move(data)}});
 }

@@ -46,10 +46,11 @@ bool Play::prepare_spell(const std::string& spell, AimBy by) {
         show_party_message(fault);
         return false;
     }
+    sound("menu_confirm");
     aim_ = {spell, by};
+    if (is_for_all(*known_spell(*player_, spell))) return cast_aimed_spell(player_->id);
     show_party_message(by == AimBy::keys ? fmt::format("Left and Right choose who gets {}. Enter casts it.", spell)
                                          : fmt::format("Click a target to cast {}.", spell));
-    sound("menu_confirm");
     return true;
 }
 
@@ -59,13 +60,14 @@ bool Play::cast_aimed_spell(std::string_view target_id) {
     const std::string fault = player_->in_combat ? std::string(NOT_IN_COMBAT) : fault_in_field_cast(*player_, spell);
     // Left as it is, the text takes the request to click off the screen.
     FieldCast outcome{.cast = fault.empty(), .text = fault};
-    if (outcome.cast && target_id == player_->id) {
+    const bool has_friends = net.party().members().size() > 1;
+    if (outcome.cast && target_id == player_->id && !(has_friends && is_for_all(*known_spell(*player_, spell)))) {
         const bool worked = guarded("[SPELL][ERR]", [&] {
             net.change_character([&](Player& me) { outcome = cast_field_spell(me, spell, me, around.random); });
         });
         if (!worked) outcome = {false, "Spell failed."};
     } else if (outcome.cast) {
-        // Two characters change, so it is the server's to do. Its answer says how it went.
+        // Other characters change, so it is the server's to do. Its answer says how it went.
         net.send({{"type", "field_spell"}, {"target_id", target_id}, {"spell_name", spell}});
     }
     show_party_message(std::move(outcome.text));

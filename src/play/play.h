@@ -66,7 +66,7 @@ public:
     };
     // The spell that waits for its target.
     const std::optional<Aim>& aim() const { return aim_; }
-    // False when the player can't cast the spell here and now.
+    // What is for the whole party is cast at once. False when the player can't cast the spell here and now.
     bool prepare_spell(const std::string& spell, AimBy by = AimBy::pointer);
     void drop_spell() { aim_.reset(); }
     // Casts the aimed spell on himself or another member of his party. False when he lacks the mana, or may not.

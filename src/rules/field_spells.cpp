@@ -37,6 +37,8 @@ bool spell_ok_outside(const Ability& spell) {
     return name == "heal" || name == "greaterheal" || name == "cleanse" || name == "clense";
 }
 
+bool is_for_all(const Ability& spell) { return spell.facts().target_group == "all_allies"; }
+
 AbilityPtr known_spell(const Actor& caster, std::string_view name) {
     const auto spell = std::find_if(caster.magic.begin(), caster.magic.end(),
                                     [name](const AbilityPtr& one) { return one->name() == name; });

@@ -11,6 +11,9 @@ namespace qm {
 // Whether a spell may be cast outside a fight: those that heal or cure, and hurt nobody.
 bool spell_ok_outside(const Ability& spell);
 
+// Whether a spell is for the caster's whole party, so that there is nobody to choose.
+bool is_for_all(const Ability& spell);
+
 // The caster's spell of this name; nullptr when he knows none.
 AbilityPtr known_spell(const Actor& caster, std::string_view name);
 

@@ -26,8 +26,6 @@ public:
     // A left press on track or knob, and the moves and the release that follow it, and the wheel over it; says whether
     // the event was one of them. Beyond the track's ends the pointer means those ends.
     bool handle(const Event& event, const Pointer& pointer);
-    // For an owner who closes during a drag, and so will never hear of the release.
-    void let_go() { dragged_ = false; }
     void draw(Canvas& canvas, const Rect& track, Rgb colour);
 
 private:

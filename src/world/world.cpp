@@ -255,14 +255,26 @@ Meeting World::interact() {
     }
     const InteractiveCell* cell = map_.document().interactive().at(faced.tile.x, faced.tile.y);
     if (cell && cell->node() && practice_of(cell->node()->skill)) return FacedNode{faced, *cell->node()};
+    if (encounters_->challenge(faced.tile)) return FacedBoss{};
+    if (PlayerPtr other = player_on(faced.tile)) return other;
+    // Somebody may have walked right to where he stands, and newcomers all begin on one tile.
+    if (Townsman* townsman = people_.at(here)) return speak_to(*townsman, player->direction);
+    if (PlayerPtr other = player_on(here.tile)) return other;
+    // A boss is two tiles tall: whoever stands behind him seems to stand on him.
+    if (encounters_->challenge(next_tile(here.tile, Direction::down))) return FacedBoss{};
+    return {};
+}
+
+// Friends share the local player's tile after each fight, and aren't meant there.
+PlayerPtr World::player_on(Tile tile) const {
+    const bool is_own = tile == tile_of(*local());
     for (const auto& [id, figure] : crowd_.figures()) {
-        if (figure.player == player || tile_of(*figure.player) != faced.tile || !is_seen(scene(), figure)) continue;
-        log_line("[P2P] exact tile hit with pid={} at ({},{})", id, faced.tile.x, faced.tile.y);
+        if (figure.player == local() || tile_of(*figure.player) != tile || !is_seen(scene(), figure)) continue;
+        if (is_own && parts_.net.party().is_member(figure.player)) continue;
+        log_line("[P2P] exact tile hit with pid={} at ({},{})", id, tile.x, tile.y);
         return figure.player;
     }
-    // Somebody may have walked right to where he stands.
-    if (Townsman* townsman = people_.at(here)) return speak_to(*townsman, player->direction);
-    return {};
+    return nullptr;
 }
 
 SpokenLine World::speak_to(Townsman& townsman, Direction visitor_looks) {
@@ -359,9 +371,8 @@ void World::bosses_told(const json::object& cooldowns) {
     if (encounters_) encounters_->bosses_told(cooldowns);
 }
 
-// He may have asked for a fight just as he joined a party: this one is his leader's, and not about whom he met.
 void World::fight_began() {
-    if (encounters_ && parts_.net.follows()) encounters_->forget_foe();
+    if (encounters_) encounters_->fight_began();
 }
 
 void World::fight_won() {

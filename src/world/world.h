@@ -53,7 +53,8 @@ struct FacedNode {
     Place place;
     NodeCell node; // of one of the seven professions
 };
-using Meeting = std::variant<std::monostate, SpokenLine, TouchedDoor, FacedNode, PlayerPtr>;
+struct FacedBoss {}; // the fight begins, if it may
+using Meeting = std::variant<std::monostate, SpokenLine, TouchedDoor, FacedNode, PlayerPtr, FacedBoss>;
 
 // The map on the screen, with everybody on it. There are two kinds: the world that the local player walks through, and
 // the town behind the login form, where people go about their day and nobody plays.
@@ -73,8 +74,8 @@ public:
     void update(Tick now, Size screen, std::optional<Direction> held = std::nullopt);
     void draw(Canvas& canvas);
 
-    // Speaks to the townsman whom the local player faces, or opens or closes the door before him. Of all else it only
-    // says what is there. Where there is nothing, a townsman on his own tile is spoken to.
+    // Speaks to the townsman whom the local player faces, opens or closes the door before him or fights the boss there.
+    // Of all else it only says what is there. Where there is nothing, whoever stands on his own tile is meant.
     Meeting interact();
     // Whether the door that the local player looks at from the next tile is open; nothing where there is none.
     std::optional<bool> faced_door() const;
@@ -138,6 +139,7 @@ private:
     void explain_standing(std::string_view reason);
     void tell_who_leads();
     void step_on(Tile tile, Player& player, Walker& walker);
+    PlayerPtr player_on(Tile tile) const;
     SpokenLine speak_to(Townsman& townsman, Direction visitor_looks);
     void set_door(Tile tile, bool open);
     void close_door_behind();

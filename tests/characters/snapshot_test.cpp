@@ -241,6 +241,14 @@ TEST_F(Snapshot, APacketChangesTheMaximaOnlyWithLevelOrClass) {
     }
 }
 
+TEST_F(Snapshot, WhoHearsLateWhatAFriendWearsCountsHimFullAllTheSame) {
+    Player ben = player_from_dict(read(R"({"level":3,"hp":900,"mp":900})"));
+    const std::int64_t hp = ben.max_hp, mp = ben.max_mp;
+    apply_player_update(ben, {{"hp", hp + 9}, {"mp", mp + 4}, {"stats", {{"HP", 9}, {"MP", 4}}}});
+    EXPECT_EQ(ben.hp, hp + 9);
+    EXPECT_EQ(ben.mp, mp + 4);
+}
+
 TEST_F(Snapshot, ItemsInAPacketKeepAllThatItSays) {
     Player player(0, 0);
     apply_player_update(player, read(R"({"boots":{"name":"Cloud Shoes","slot":"boots"},"inventory":[

@@ -1,6 +1,8 @@
 // Fights from beginning to end as players meet them, in the game's own world.
 #include <gtest/gtest.h>
 
+#include <set>
+
 #include "app/client_context.h"
 #include "base/asset_pack.h"
 #include "base/assets.h"
@@ -110,7 +112,9 @@ protected:
             const auto monsters = wilds_of(guest).monsters();
             for (const MapMonster& one : monsters) {
                 const auto is_near = [&](const MapMonster& other) { return (other.spot() - one.spot()).is_within(5); };
-                const bool open = !guest.play().world.ground().blocked({one.home().x - 2, one.home().y});
+                const Collision& ground = guest.play().world.ground();
+                const auto [x, y] = one.home();
+                const bool open = !ground.blocked({x - 1, y}) && !ground.blocked({x - 2, y});
                 if (one.kind().name == "Slime" && open && std::ranges::count_if(monsters, is_near) == 1) {
                     return one.home();
                 }
@@ -229,6 +233,53 @@ TEST_F(Adventure, BothPartnersHearTheMapGoAndTheVictoryOnce) {
     }
 }
 
+TEST_F(Adventure, FriendsSeeTheSameMonsters) {
+    const auto strong = [](Player& hero) {
+        hero.stats.set("STR", 60);
+        hero.stats.set("DEF", 40);
+    };
+    Guest &ann = join("Ann", strong), &ben = join("Ben", strong);
+    const auto go_to = [&](Tile tile) {
+        for (Guest* guest : {&ann, &ben}) guest->go_to("route1", tile);
+        ground.pass(100ms);
+    };
+    const auto seen_by = [](Guest& guest) {
+        std::set<std::string> seen;
+        for (const MapMonster& one : wilds_of(guest).monsters())
+            seen.insert(
+                fmt::format("{} at {},{}{}", one.kind().key, one.home().x, one.home().y, one.hidden() ? "" : "!"));
+        return seen;
+    };
+    constexpr Tile QUIET{2, 16};
+    go_to(QUIET);
+    ASSERT_NE(seen_by(ann), seen_by(ben));
+    ann.lead(ben);
+    go_to(QUIET);
+    const std::size_t all = seen_by(ann).size();
+    ASSERT_GT(all, 0u);
+
+    for (int fights = 0; fights < 3; ++fights) {
+        SCOPED_TRACE(fights);
+        ASSERT_EQ(seen_by(ann), seen_by(ben));
+        const MapMonster& next = wilds_of(ann).monsters().front();
+        const Tile home = next.home();
+        go_to({home.x, home.y});
+        ASSERT_TRUE(until([&] { return ben.net().battle(); }));
+        ASSERT_TRUE(until([&] { return ann.net().battle()->recap(); },
+                          [&] {
+                              for (Guest* guest : {&ann, &ben}) choose(*guest, {"Attack"});
+                          }));
+        close_recap(ann);
+        go_to(QUIET);
+        EXPECT_EQ(seen_by(ann).size(), all - 1);
+        ASSERT_EQ(seen_by(ann), seen_by(ben));
+        ground.pass(45s);
+    }
+    ben.sends({{"type", "party_leave"}});
+    ground.pass(100ms);
+    EXPECT_EQ(seen_by(ann), seen_by(ben)) << "nobody vanishes because friends part";
+}
+
 TEST_F(Adventure, WhoFleesIsCaughtAgainAndWakesAtTheInn) {
     Guest& ann = join("Ann", [](Player& her) {
         her.stats.set("SPD", 40);
@@ -239,8 +290,8 @@ TEST_F(Adventure, WhoFleesIsCaughtAgainAndWakesAtTheInn) {
     ann.go_to("route1", {home.x - 2, home.y});
     ASSERT_TRUE(until([&] { return ann.net().battle(); }));
     ASSERT_TRUE(until([&] { return !ann.net().in_fight(); }, [&] { choose(ann, {"Flee"}); }));
-    ground.pass(800ms);
-    EXPECT_FALSE(ann.net().in_fight()) << "it waits a moment";
+    ground.pass(2800ms);
+    EXPECT_FALSE(ann.net().in_fight()) << "she has time to get away";
 
     ASSERT_TRUE(until([&] { return ann.net().battle(); }));
     // She does nothing but let her turns go by.

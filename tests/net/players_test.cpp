@@ -135,20 +135,16 @@ TEST(Players, HisOwnPlaceWaitsForTheAnswersToHisSteps) {
     EXPECT_THAT(screen.world.notes(), ElementsAre("Ann stands on inn 7,2"));
 }
 
-TEST(Players, ChosenHairOutlastsTheDefaultAndLooksHaveANumber) {
+TEST(Players, ChosenHairOutlastsTheDefault) {
     Screen screen;
     const PlayerPtr ann = screen.log_in("Ann");
     const auto update = [&](std::string_view data) {
-        const std::uint32_t before = screen.client.roster().look("Ann");
         screen.hear(fmt::format(R"({{"type":"player_update","player_id":"Ann","data":{}}})", data));
-        return screen.client.roster().look("Ann") != before;
     };
-    EXPECT_TRUE(update(R"({"hair_style":"female_hair1"})"));
-    EXPECT_FALSE(update(R"({"hair_style":"1_buzz_cut_hair","progress_only":true})"));
+    update(R"({"hair_style":"female_hair1"})");
+    update(R"({"hair_style":"1_buzz_cut_hair","progress_only":true})");
     EXPECT_EQ(ann->look.hair_style, "female_hair1");
-    EXPECT_FALSE(update(R"({"gold":5,"status_poison":2})"));
-    EXPECT_TRUE(update(R"({"sprite_path":"psprites/ann.png","sprite_rev":3})"));
-    EXPECT_FALSE(update(R"({"max_hp":77,"hp":70})"));
+    update(R"({"max_hp":77,"hp":70})");
     EXPECT_EQ(ann->hp, 70);
     EXPECT_EQ(ann->max_hp, 77);
 }

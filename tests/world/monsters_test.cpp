@@ -179,7 +179,7 @@ TEST(MapMonsters, JumpOutOfCover) {
     EXPECT_FALSE(Wilds({"m...", "...#"}, {3, 0}, R"(, "ambush_chance": 1)").monster().hidden());
 }
 
-TEST(MapMonsters, LeaveAloneWhoIsBusyOrFollows) {
+TEST(MapMonsters, LeaveAloneWhoIsBusyAndRunAfterWhoeverLeadsHim) {
     Wilds wilds(ROAD, {2, 0});
     wilds.world->set_attention(Attention::served);
     const double x = wilds.monster().spot().x;
@@ -190,7 +190,7 @@ TEST(MapMonsters, LeaveAloneWhoIsBusyOrFollows) {
     wilds.net.roster().add(wilds.add_player("Bob", "wilds", {2, 0}));
     wilds.hear(R"({"type":"party_update","leader":"Bob","members":["Bob","Ann"],"party_epoch":1})");
     EXPECT_TRUE(wilds.fight_within(3s).empty());
-    EXPECT_EQ(wilds.monster().spot().x, x);
+    EXPECT_NEAR(wilds.monster().spot().x, 2, 0.05);
 
     wilds.hear(R"({"type":"party_update","leader":"Bob","members":[],"party_epoch":2})");
     wilds.hear(R"({"type":"encounter_state","enabled":false})");
@@ -200,12 +200,13 @@ TEST(MapMonsters, LeaveAloneWhoIsBusyOrFollows) {
     EXPECT_EQ(wilds.fight_within(3s).size(), 1u);
 }
 
-TEST(MapMonsters, WaitAfterAFlightAndStayAwayAfterAVictory) {
+TEST(MapMonsters, GoHomeAfterAFlightAndStayAwayAfterAVictory) {
     Wilds wilds(ROAD, {2, 0});
     wilds.begin_fight(wilds.fight_within(2s));
     wilds.now += 1min;
     wilds.flee();
-    EXPECT_TRUE(wilds.fight_within(1150ms).empty());
+    EXPECT_EQ(wilds.monster().spot().x, 0);
+    EXPECT_TRUE(wilds.fight_within(3150ms).empty());
 
     const json::array again = wilds.fight_within(100ms);
     ASSERT_EQ(again.size(), 1u);
@@ -319,6 +320,25 @@ TEST(Bosses, AreMetOnceTheServerHasSaidWhoIsAway) {
     EXPECT_TRUE(other.world->encounters()->bosses().empty());
     other.now += 1min;
     EXPECT_EQ(other.world->encounters()->bosses().size(), 1u);
+}
+
+TEST(Bosses, AreMetByWhoeverSpeaksToThem) {
+    const struct {
+        Tile stands;
+        Direction looks;
+        bool fights;
+        const char* what;
+    } CASES[] = {{{1, 1}, Direction::right, true, "beside him"},
+                 {{2, 0}, Direction::left, true, "behind him, where his head is"},
+                 {{1, 1}, Direction::up, false, "looks past him"},
+                 {{2, 2}, Direction::down, false, "turns away from his feet"}};
+    for (const auto& [stands, looks, fights, what] : CASES) {
+        Wilds wilds({"......", "..K...", "......", "......"}, stands);
+        wilds.hear(R"({"type":"boss_cooldown_sync","cooldowns":{}})");
+        wilds.me->direction = looks;
+        EXPECT_EQ(std::holds_alternative<FacedBoss>(wilds.world->interact()), fights) << what;
+        EXPECT_EQ(wilds.packets("battle_start").size(), fights ? 1u : 0u) << what;
+    }
 }
 
 } // namespace

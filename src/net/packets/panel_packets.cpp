@@ -7,12 +7,7 @@
 namespace qm {
 
 void handle_sprite_asset(const Incoming& in) {
-    const auto path = in.sprites.store(in.packet);
-    if (!path) return;
-    for (const auto& [id, known] : in.picture.roster.all()) {
-        if (known.player->look.sprite_path == *path) in.picture.roster.look_changed(id);
-    }
-    in.world.sheet_arrived(*path);
+    if (const auto path = in.sprites.store(in.packet)) in.world.sheet_arrived(*path);
 }
 
 void handle_chat_line(const Incoming& in) {

@@ -53,28 +53,18 @@ std::optional<Record> read_record(const json::object& packet) {
     return record;
 }
 
-// What shows on him; whatever keeps a picture of him goes by `Roster::look`.
-struct Looks {
-    explicit Looks(const Player& player) : look(player.look), gear(player.gear), jobclass(player.jobclass) {}
-    bool operator==(const Looks&) const = default;
-
-    Appearance look;
-    Gear gear;
-    std::string jobclass;
-};
-
 // What others see change on somebody, or what gives him his power.
-void log_looks(const Incoming& in, const Player& player, const Looks& before) {
+void log_looks(const Incoming& in, const Player& player, const Appearance& was, std::string_view jobclass_before) {
     const std::string who = in.picture.roster.is_local(player.id) ? "self"
                             : player.name.empty()                 ? player.id.substr(0, 6)
                                                                   : player.name;
-    const Appearance &was = before.look, &now = player.look;
+    const Appearance& now = player.look;
     // Of others it would give away who is there unseen.
     if (was.invis != now.invis && who == "self") log_line("[WORLD][INVIS] {} -> {}", who, now.invis);
     if (was.aura_enabled != now.aura_enabled) log_line("[WORLD][AURA] {} -> {}", who, now.aura_enabled);
     if (was.aura_style != now.aura_style) log_line("[WORLD][AURA_STYLE] {} -> {}", who, now.aura_style);
-    if (before.jobclass != player.jobclass || was.sprite_path != now.sprite_path || was.sprite_rev != now.sprite_rev)
-        log_line("[WORLD][SKIN] {} class {} -> {}", player.id, before.jobclass, player.jobclass);
+    if (jobclass_before != player.jobclass || was.sprite_path != now.sprite_path || was.sprite_rev != now.sprite_rev)
+        log_line("[WORLD][SKIN] {} class {} -> {}", player.id, jobclass_before, player.jobclass);
 }
 
 void fetch_sheet(const Incoming& in, const Player& player, bool newer) {
@@ -99,18 +89,16 @@ void take_maxima(Player& player, const json::object& data) {
 void apply(const Incoming& in, Standing& known, const json::object& data,
            void (*write)(Player&, const json::object&) = apply_player_update) {
     Player& player = *known.player;
-    const Looks before(player);
+    const Appearance before = player.look;
+    const std::string jobclass_before = player.jobclass;
     write(player, data);
     take_maxima(player, data);
     if (const bool godmode = bool_or(data, "godmode", known.godmode); std::exchange(known.godmode, godmode) != godmode)
         log_line("[WORLD][GODMODE] {} -> {}", in.picture.roster.is_local(player.id) ? "self" : player.name, godmode);
-    if (before != Looks(player)) {
-        log_looks(in, player, before);
-        in.picture.roster.look_changed(player.id);
-    }
+    log_looks(in, player, before, jobclass_before);
 
-    const bool newer = before.look.sprite_rev != player.look.sprite_rev;
-    if (newer || before.look.sprite_path != player.look.sprite_path) fetch_sheet(in, player, newer);
+    const bool newer = before.sprite_rev != player.look.sprite_rev;
+    if (newer || before.sprite_path != player.look.sprite_path) fetch_sheet(in, player, newer);
 }
 
 Standing& introduce(const Incoming& in, const Record& record) {

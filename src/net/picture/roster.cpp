@@ -22,18 +22,9 @@ std::int64_t Roster::epoch(std::string_view id) const {
     return known ? known->epoch : 0;
 }
 
-std::uint32_t Roster::look(std::string_view id) const {
-    const Standing* known = standing(id);
-    return known ? known->look : 0;
-}
-
-void Roster::look_changed(std::string_view id) {
-    if (Standing* known = standing(id)) known->look = next_look_++;
-}
-
 Standing& Roster::add(PlayerPtr player) {
     Standing& entry = people_[player->id];
-    entry = Standing{.player = std::move(player), .look = next_look_++};
+    entry = Standing{.player = std::move(player)};
     return entry;
 }
 
@@ -55,7 +46,7 @@ void Roster::lose_sight() {
 }
 
 void Roster::start_anew() {
-    for (auto& [id, known] : people_) known = Standing{.player = known.player, .look = known.look};
+    for (auto& [id, known] : people_) known = Standing{.player = known.player};
 }
 
 } // namespace qm

@@ -17,7 +17,6 @@ struct Standing {
     PlayerPtr player;
     std::int64_t epoch = 0;    // raised by the server whenever it moves him itself; older packets are void
     std::int64_t last_seq = 0; // of his steps within the epoch
-    std::uint32_t look = 0;    // another number whenever he looks different
     bool godmode = false;
     bool out_of_sight = false;    // since the local player came to this map, nobody has said on which tile he is
     std::optional<Tile> walks_to; // his last step, which the world may not have shown yet
@@ -49,10 +48,6 @@ public:
     bool is_local(std::string_view id) const { return !local_id_.empty() && id == local_id_; }
 
     std::int64_t epoch(std::string_view id) const;
-    // The number of somebody's looks: whoever keeps a picture of him makes it anew when it changes.
-    std::uint32_t look(std::string_view id) const;
-    // Tells of a change of looks that this client makes itself, such as putting on a hat.
-    void look_changed(std::string_view id);
 
     Standing& add(PlayerPtr player);
     Standing& log_in(PlayerPtr player);
@@ -66,7 +61,6 @@ public:
 private:
     People people_;
     std::string local_id_;
-    std::uint32_t next_look_ = 1; // of all together, so that who comes back isn't taken for who he was
 };
 
 } // namespace qm

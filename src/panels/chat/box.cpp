@@ -59,8 +59,9 @@ std::optional<Rect> ChatBox::text_field() const {
     return input_.typing() ? std::optional(InputLine::bar(rect())) : std::nullopt;
 }
 
-// Hidden, it comes back when its place is pressed, unless that place is another panel's for now.
-bool ChatBox::takes_presses() const { return shown_ || !play_.layout.modal; }
+// Hidden, it comes back when its place is pressed, unless that place is another panel's for now, or somebody there is
+// aimed at.
+bool ChatBox::takes_presses() const { return shown_ || (!play_.layout.modal && !play_.aim()); }
 
 void ChatBox::resize(const Rect& wanted) {
     placement_.resize(wanted);

@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "base/digest.h"
+#include "base/environment.h"
 #include "base/files.h"
 #include "base/text.h"
 
@@ -39,7 +40,7 @@ ChatOutcome upload_sprite(const Words& words) {
     if (words.empty()) return tells("Usage: /upload_sprite <path_to_png>");
     const auto fails = [](std::string_view why) { return tells(fmt::format("Sprite upload failed: {}", why)); };
     const std::string name = unquoted(join(words, " "));
-    const fs::path path(std::u8string(name.begin(), name.end()));
+    const fs::path path = path_from(name);
     // Kind and size are asked before anything is read: a device has no end.
     std::error_code ignored;
     if (!fs::is_regular_file(path, ignored)) return fails("file not found: " + name);

@@ -47,10 +47,13 @@ Image MessageView::icon_of(const ChatMessage& message) {
 
 // ---- Layout ---------------------------------------------------------------------------------------------------------
 
-void MessageView::follow_history() {
+// Returns how many messages are new.
+std::size_t MessageView::follow_history() {
     std::deque<Block>& all = blocks();
     while (!all.empty() && all.front().number < messages().front().number) all.pop_front();
+    const std::size_t known = all.size();
     while (all.size() < messages().size()) all.push_back({.number = messages()[all.size()].number});
+    return all.size() - known;
 }
 
 void MessageView::lay_out(Block& block, const ChatMessage& message) {
@@ -70,7 +73,7 @@ void MessageView::lay_out(Block& block, const ChatMessage& message) {
 
 void MessageView::lay_out(const Rect& box) {
     area_ = {box.x + 8, box.y + HEAD, box.w - 16, std::max(1, box.h - HEAD - FOOT)};
-    follow_history();
+    const std::size_t news = follow_history();
     const int line_height = chat_line_height(font_);
     const std::int64_t looked_at = std::int64_t(scroll_lines_) * line_height + area_.h;
     std::deque<Block>& all = blocks();
@@ -80,6 +83,12 @@ void MessageView::lay_out(const Rect& box) {
         if (all[i].for_width != width() && (content_height_ <= looked_at || spare-- > 0))
             lay_out(all[i], messages()[i]);
         content_height_ += all[i].height;
+    }
+    // Whoever reads back keeps his place while others talk on.
+    if (scroll_lines_ > 0) {
+        int below = 0;
+        for (std::size_t i = all.size() - news; i < all.size(); ++i) below += all[i].height;
+        scroll_lines_ += below / line_height;
     }
     scroll_lines_ = std::min(scroll_lines_, (excess() + line_height - 1) / line_height);
 }

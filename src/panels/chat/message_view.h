@@ -1,6 +1,7 @@
 #pragma once
 
 #include <array>
+#include <cstddef>
 #include <deque>
 #include <optional>
 #include <string>
@@ -55,7 +56,7 @@ private:
     int scrolled_pixels() const;
     Image icon_of(const ChatMessage& message);
 
-    void follow_history();
+    std::size_t follow_history();
     void lay_out(Block& block, const ChatMessage& message);
     void draw_block(Canvas& canvas, const Block& block, const ChatMessage& message, int top);
     void draw_scroll_bar(Canvas& canvas) const;

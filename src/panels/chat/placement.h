@@ -24,7 +24,6 @@ public:
     void grab(Point at);
     void move(Point to);
     void release();
-    bool held() const { return hold_.has_value(); }
 
 private:
     struct Hold {

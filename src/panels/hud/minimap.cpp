@@ -145,6 +145,8 @@ void Minimap::draw_name(Canvas& canvas) const {
     const std::vector<std::string> lines = wrap_words(font, map_title(play_.world.map().id().text()), PANEL.w);
     Point at{PANEL.centre().x, PANEL.bottom() - 4 - static_cast<int>(lines.size()) * font.line_step()};
     for (const std::string& line : lines) {
+        // On a plate, or the frame of a tall map would look like underscores between the words.
+        canvas.fill(Rect{at.x - font.width(line) / 2 - 4, at.y, font.width(line) + 8, font.line_step()}, {10, 16, 24});
         canvas.outlined_text(font, line, at, menu::TEXT, Align::centre);
         at.y += font.line_step();
     }

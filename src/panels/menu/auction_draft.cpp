@@ -49,10 +49,6 @@ bool AuctionDraft::handle_key(Key key) {
     return chosen_ != chosen || sliders_[chosen].value() != value;
 }
 
-void AuctionDraft::let_go() {
-    for (Slider& slider : sliders_) slider.let_go();
-}
-
 void AuctionDraft::draw(Canvas& canvas, Play& play, Point at, int width) {
     const struct {
         std::string label;

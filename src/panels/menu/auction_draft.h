@@ -28,7 +28,6 @@ public:
     void limit_to(std::int64_t owned) { sliders_[QUANTITY].set_range(1, owned); }
     // Says whether anything has changed.
     bool handle(const Event& event, const Pointer& pointer);
-    void let_go();
     void draw(Canvas& canvas, Play& play, Point at, int width);
 
 private:

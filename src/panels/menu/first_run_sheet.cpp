@@ -30,9 +30,10 @@ bool FirstRunSheet::handle(const Event& event, const Pointer&) {
 
 void FirstRunSheet::back() {
     play_.context.options.set(option::INTRO_CONTROLS_SEEN, true);
+    // Read in the five seconds that a message lasts.
     play_.show_party_message(
-        "Reke, beside the notice board, has work for you. And your first skill point waits under "
-        "Menu > Skills.");
+        "Work: Reke, by the notice board. Weapons: Brod, down the path, left house. "
+        "Your first skill point: Menu > Skills.");
 }
 
 void FirstRunSheet::draw(Canvas& canvas, const Pointer&) {

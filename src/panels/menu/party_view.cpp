@@ -155,8 +155,15 @@ void PartyView::draw(Canvas& canvas, const Rect& room, const Pointer&) {
                     {room.right(), room.y + HEADING}, menu::DIM, Align::right);
     }
 
+    if (all.size() == 1) {
+        menu::write(canvas, font,
+                    play_.mobile ? "To invite somebody, stand before him and speak to him."
+                                 : "To invite somebody, stand before him and press E.",
+                    {room.x, y + HINT}, menu::HEADING);
+        return;
+    }
     menu::write(canvas, font, "[L] Leave Party", {room.x, y + HINT}, menu::HEADING);
-    if (leads() && all.size() > 1) {
+    if (leads()) {
         menu::write(canvas, font, "[K] Kick Member (select a name with Up/Down)", {room.x, y + 2 * HINT},
                     menu::HEADING);
     }

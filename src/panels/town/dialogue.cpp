@@ -1,8 +1,11 @@
 #include "panels/town/dialogue.h"
 
+#include <fmt/format.h>
+
 #include "base/log.h"
 #include "base/numbers.h"
 #include "base/text.h"
+#include "characters/trade.h"
 #include "net/network_client.h"
 #include "play/play.h"
 #include "ui/presses.h"
@@ -68,7 +71,7 @@ void Dialogue::say(const Townsman& speaker, std::string_view text) { show(speake
 
 void Dialogue::offer_a_bed(const Townsman& innkeeper) {
     innkeeper_ = speaker_of(innkeeper);
-    show(innkeeper_, "Do you wish to sleep at the inn for 25 gil?", Question::bed);
+    show(innkeeper_, fmt::format("Do you wish to sleep at the inn for {} gil?", BED_COST_GIL), Question::bed);
     log_line("[NPC][INN] prompt opened; awaiting Y/N");
 }
 

@@ -32,27 +32,58 @@ void tell_change(GameServer& server, PlayerRecord& record, const Player& before,
     if (!set.empty()) apply_change(server, record, {.set = std::move(set)});
 }
 
+bool fights(const GameServer& server, const PlayerRecord& one) {
+    return one.flag("in_combat") || server.fights.of(one.name());
+}
+
+json::object field_spell(std::string_view text) { return {{"type", "field_spell"}, {"text", text}}; }
+
+// Casts on all of them for the price of one, and tells the others. Returns what the caster reads.
+std::string cast_on(const Request& request, const std::vector<PlayerRecord*>& targets) {
+    GameServer& server = request.server;
+    const std::string spell = text_or(request.packet, "spell_name", "");
+    const Player caster_before = without_belongings(request.player);
+    Player caster = caster_before;
+    std::string text;
+    for (PlayerRecord* record : targets) {
+        const Player before = without_belongings(*record);
+        Player target = before;
+        const bool himself = record == &request.player;
+        caster.mp = caster_before.mp;
+        FieldCast outcome = cast_field_spell(caster, spell, himself ? caster : target, server.random);
+        text = std::move(outcome.text);
+        if (!outcome.cast) return text;
+        if (himself) continue;
+        tell_change(server, *record, before, target);
+        server.outbox.send_to(record->name(), field_spell(text));
+    }
+    tell_change(server, request.player, caster_before, caster);
+    return targets.size() == 1 ? text : fmt::format("{} uses {} for the whole party.", caster.name, spell);
+}
+
 // What the caster reads.
 std::string cast(const Request& request) {
     GameServer& server = request.server;
+    if (fights(server, request.player)) return std::string(NOT_IN_COMBAT);
+    const Player caster = without_belongings(request.player);
+    const AbilityPtr spell = known_spell(caster, text_or(request.packet, "spell_name", ""));
+    if (spell && is_for_all(*spell)) {
+        std::vector<PlayerRecord*> party{&request.player};
+        for (const std::string& member : server.parties.members(request.id())) {
+            PlayerRecord* other = member == request.id() ? nullptr : server.players.find(member);
+            if (other && !fights(server, *other)) party.push_back(other);
+        }
+        return cast_on(request, party);
+    }
     PlayerRecord* other = server.players.find(text_or(request.packet, "target_id", ""));
     if (!other || other == &request.player || !server.parties.together(request.id(), other->name())) {
         return "That player is not in your party.";
     }
-    const auto fights = [&](const PlayerRecord& one) { return one.flag("in_combat") || server.fights.of(one.name()); };
-    if (fights(request.player)) return std::string(NOT_IN_COMBAT);
-    if (fights(*other)) return other->name() + " is in combat.";
-
-    const Player caster_before = without_belongings(request.player), target_before = without_belongings(*other);
-    Player caster = caster_before, target = target_before;
-    FieldCast outcome = cast_field_spell(caster, text_or(request.packet, "spell_name", ""), target, server.random);
-    tell_change(server, request.player, caster_before, caster);
-    tell_change(server, *other, target_before, target);
-    return std::move(outcome.text);
+    return fights(server, *other) ? other->name() + " is in combat." : cast_on(request, {other});
 }
 
 } // namespace
 
-void handle_field_spell(const Request& request) { request.reply({{"type", "field_spell"}, {"text", cast(request)}}); }
+void handle_field_spell(const Request& request) { request.reply(field_spell(cast(request))); }
 
 } // namespace qm

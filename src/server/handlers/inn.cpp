@@ -6,6 +6,7 @@
 #include <cmath>
 
 #include "base/numbers.h"
+#include "characters/trade.h"
 #include "rules/status.h"
 #include "server/game/character_news.h"
 #include "server/game/numbered_change.h"
@@ -15,7 +16,6 @@
 namespace qm {
 namespace {
 
-constexpr std::int64_t BASE_REST_COST = 25;
 constexpr double PRIEST_BASE_PER_HEAL = 10.0;
 constexpr double PRIEST_GROWTH_MULT = 1.01;
 constexpr double PRIEST_MOST_PER_HEAL = 1e12; // keeps the bill a whole number, whatever a record says
@@ -64,11 +64,11 @@ Cure cure_for(const Guests& guests) {
 json::object offer(const Cure& cure) {
     return {
         {"type", "inn_rest_offer"},
-        {"rest_cost", BASE_REST_COST},
+        {"rest_cost", BED_COST_GIL},
         {"status_count", cure.ailments},
         {"per_heal_cost", cure.each},
         {"cleanse_total_cost", cure.total()},
-        {"total_with_rest", BASE_REST_COST + cure.total()},
+        {"total_with_rest", BED_COST_GIL + cure.total()},
         {"prompt", fmt::format("I noticed status ailments. Would you like the Priest to remove them? It costs {} gil "
                                "per heal ({} total for {} ailment(s)). (Y/N)",
                                cure.each, cure.total(), cure.ailments)}};
@@ -152,7 +152,7 @@ void handle_inn_rest(const Request& request) {
     }
     offered.reset();
     if (has_chosen && !choice->get_bool()) cure.ailments = 0;
-    const std::int64_t bill = BASE_REST_COST + cure.total();
+    const std::int64_t bill = BED_COST_GIL + cure.total();
     if (payer.whole("gold") < bill) {
         return request.reply(server_line(fmt::format("Not enough gil. You need {} gil.", bill)));
     }

@@ -151,8 +151,10 @@ void draw_everybody(const FrameContext& frame, bool beneath) {
     }
     add_monsters(frame, nearby, everybody);
     std::erase_if(everybody, [&](const Someone& one) { return is_beneath(frame, one.ground) != beneath; });
-    std::stable_sort(everybody.begin(), everybody.end(),
-                     [](const Someone& a, const Someone& b) { return a.ground.y < b.ground.y; });
+    // Of those who stand on one tile, the player at this screen hides the others.
+    std::ranges::stable_sort(everybody, {}, [&](const Someone& one) {
+        return std::pair(one.ground.y, one.player && one.player->player->id == frame.scene.local_id);
+    });
     AuraPainter auras(frame);
     for (const Someone& one : everybody) {
         guarded("[ACTOR][DRAW][ERR]", [&] {

@@ -2,7 +2,9 @@
 
 #include <algorithm>
 
+#include "base/digest.h"
 #include "base/log.h"
+#include "battle/battle.h"
 #include "figures/sheet_store.h"
 #include "model/boss_cooldown.h"
 #include "model/patience.h"
@@ -14,7 +16,7 @@ Encounters::Encounters(NetworkClient& net, SheetStore& sheets, const Collision& 
     : net_(net),
       random_(net.random()),
       catalog_(sheets),
-      monsters_(sheets.assets(), catalog_, ground, random_),
+      monsters_(sheets.assets(), catalog_, ground),
       bosses_(catalog_) {
     // The server forgets who is away when it stops, the character doesn't.
     if (const PlayerPtr player = net_.roster().local())
@@ -25,7 +27,8 @@ Encounters::Encounters(NetworkClient& net, SheetStore& sheets, const Collision& 
 std::int64_t Encounters::wall_ms() const { return to_epoch_ms(net_.wall_time()); }
 
 void Encounters::map_shown(const MapState& map) {
-    monsters_.map_shown(map.id(), map.document());
+    map_ = &map;
+    monsters_.map_shown(map.id(), map.document(), seed_of_map());
     bosses_.map_shown(map.id(), map.document());
     just_came_ = true;
 }
@@ -36,6 +39,25 @@ std::vector<const Boss*> Encounters::bosses() const {
         if (!bosses_.is_away(boss, net_.now())) standing.push_back(&boss);
     }
     return standing;
+}
+
+// All friends name the same leader and the same map, whatever programs they have.
+std::uint32_t Encounters::seed_of_map() const {
+    const Party& party = net_.party();
+    if (party.members().size() < 2) return any_seed(random_);
+    return crc32(party.leader()->id + '/' + map_->id().text());
+}
+
+// Somebody new can't know what the others have seen and beaten, so the monsters of all begin anew. Whoever stays behind
+// when others go keeps his.
+void Encounters::look_at_company() {
+    const auto& company = net_.party().members();
+    if (company == company_.members()) return;
+    const bool somebody_came =
+        std::ranges::any_of(company, [&](const PlayerPtr& one) { return !company_.is_member(one); });
+    company_ = net_.party();
+    if (somebody_came && company.size() > 1)
+        monsters_.begin_anew(map_->id(), map_->document(), seed_of_map(), net_.now());
 }
 
 // ---- Into a fight ---------------------------------------------------------------------------------------------------
@@ -52,21 +74,31 @@ bool Encounters::friends_read() const {
 
 void Encounters::update(const Player& player, Milliseconds passed, Tick now) {
     const Tile tile = tile_of(player);
+    look_at_company();
     if (friends_read()) monsters_.fight_is_over(now);
     if (knows_bosses_ && !friends_read() && std::exchange(just_came_, false)) meet_boss(tile);
 
     if (!net_.mirror().encounters_enabled()) return monsters_.remove_all();
-    monsters_.seed(tile, now);
+    const bool follows = net_.follows();
+    const Player& prey = follows ? *net_.party().leader() : player;
+    monsters_.seed(tile_of(prey), now);
     if (monsters_.all().empty()) return;
-    if (attention == Attention::served || !may_meet()) return monsters_.stand_still();
-    monsters_.move(tile, passed, now);
-    const MapMonster* catcher = monsters_.catcher(tile, now);
+    const bool is_out_of_reach = follows ? MapId(prey.map) != map_->id() : attention == Attention::served;
+    if (is_out_of_reach || net_.in_fight() || friends_read()) return monsters_.stand_still();
+    monsters_.move(tile_of(prey), passed, now);
+    const MapMonster* catcher = follows ? nullptr : monsters_.catcher(tile, now);
     if (catcher && attention == Attention::free) meet(*catcher, now);
 }
 
 void Encounters::step_on(Tile tile) {
     if (friends_read()) just_came_ = true; // he may still stand on a boss when his friends are ready
+    challenge(tile);
+}
+
+bool Encounters::challenge(Tile tile) {
+    if (!bosses_.at(tile, net_.now())) return false;
     if (knows_bosses_ && attention == Attention::free) meet_boss(tile);
+    return true;
 }
 
 void Encounters::meet(const MapMonster& monster, Tick now) {
@@ -103,6 +135,16 @@ void Encounters::bosses_told(const json::object& cooldowns) {
     log_line("[BOSS][SYNC] applied {} cooldowns", cooldowns.size());
 }
 
+// A follower hasn't met anybody himself: he goes by whom his leader fights. It may also be that he had asked for a
+// fight just as he joined the party, and that one is forgotten.
+void Encounters::fight_began() {
+    if (!net_.follows()) return;
+    forget_foe();
+    const Fighter& first = net_.battle()->fighters().enemies().front();
+    const MapMonster* met = monsters_.nearest(first->name, tile_of(*net_.party().leader()));
+    if (met && !first.is_boss()) monsters_.touch(*met, net_.now());
+}
+
 void Encounters::fight_won() {
     if (!fought_boss_.empty()) send_boss_away();
     monsters_.touched_one_is_beaten(net_.now());
@@ -129,9 +171,9 @@ void Encounters::forget_foe() {
 }
 
 void Encounters::fight_ended(FightEnd how) {
-    // Whoever has closed his recap can drink or go before the next one has him. Whose leader has dropped out stands
-    // alone now, and needs a moment more.
-    const auto to_breathe = net_.follows() ? 4s : how == FightEnd::victory ? 2s : 0s;
+    // Whoever has closed his recap, or has fled, can drink or go before the next one has him. Whose leader has dropped
+    // out stands alone now, and needs a moment more.
+    const auto to_breathe = net_.follows() ? 4s : how == FightEnd::never_began ? 0s : 2s;
     monsters_.fight_is_over(net_.now() + to_breathe);
     // A start that was given up may still be answered, and whoever is beaten then must be gone like any other.
     if (how != FightEnd::never_began) forget_foe();

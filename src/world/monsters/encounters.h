@@ -4,6 +4,7 @@
 #include <string>
 
 #include "battle/fight_end.h"
+#include "characters/party.h"
 #include "world/map_state.h"
 #include "world/monsters/attention.h"
 #include "world/monsters/bosses.h"
@@ -14,7 +15,7 @@ namespace qm {
 class NetworkClient;
 
 // How the local player comes to a fight: a monster of the map catches him, or he steps onto a boss. Only a leader, or
-// who is alone, does; a follower sees the monsters stand, and fights when his leader does.
+// who is alone, does; a follower sees the same monsters run after his leader, and fights when he does.
 class Encounters {
 public:
     // Asks the server which bosses are away. `map_shown` comes before everything else.
@@ -24,13 +25,15 @@ public:
     void update(const Player& player, Milliseconds passed, Tick now);
     // The local player has come to this tile on foot.
     void step_on(Tile tile);
+    // The local player turns to whoever stands there. A boss fights him then, as if he had stepped onto him; false when
+    // there is none.
+    bool challenge(Tile tile);
     Attention attention = Attention::free;
 
     void bosses_told(const json::object& cooldowns);
+    void fight_began();
     void fight_won();
     void fight_ended(FightEnd how);
-    // The fight that begins is not about whomever this client met last.
-    void forget_foe();
 
     const MonsterCatalog& catalog() const { return catalog_; }
     std::span<const MapMonster> monsters() const { return monsters_.all(); }
@@ -39,18 +42,23 @@ public:
 
 private:
     std::int64_t wall_ms() const;
+    std::uint32_t seed_of_map() const;
+    void look_at_company();
     bool may_meet() const;
     bool friends_read() const;
     void meet(const MapMonster& monster, Tick now);
     void meet_boss(Tile tile);
     bool start_fight(const std::vector<Monster>& enemies);
     void send_boss_away();
+    void forget_foe();
 
     NetworkClient& net_;
     Random& random_;
     const MonsterCatalog catalog_;
     MapMonsters monsters_;
     Bosses bosses_;
+    const MapState* map_ = nullptr; // that is shown
+    Party company_;                 // as it was when the monsters were last drawn for it
 
     bool knows_bosses_ = false; // the server has said which are away
     bool just_came_ = false;    // the player came to this map, and may stand on a boss

@@ -62,7 +62,7 @@ MapMonster::MapMonster(const MonsterKind& kind, const MonsterSheet& sheet, Tile 
       walked_(random.real(0, 1000)) {}
 
 void MapMonster::update(const Surroundings& around) {
-    const std::optional<Tile> goal = around.now < frozen_until_ ? std::nullopt : choose_goal(around);
+    const std::optional<Tile> goal = choose_goal(around);
     if (!goal) return stand();
 
     const Tile next = next_on_the_way(*goal, around.paths);

@@ -23,7 +23,7 @@ struct MapSpot {
 };
 
 // A monster that can be seen before it attacks. It waits at home, or hides there; wakes when the player comes near;
-// runs after him, and walks home when it has lost him. Only this client knows of it.
+// runs after him, and walks home when it has lost him. In a party, "the player" is its leader.
 class MapMonster {
 public:
     static constexpr std::chrono::milliseconds STARTLE{420};
@@ -41,9 +41,7 @@ public:
     };
     void update(const Surroundings& around);
 
-    bool is_after_prey(Tick now) const { return awake_ && now >= frozen_until_; }
-    // The monster stands still and touches nobody. Another pause never shortens one that runs.
-    void freeze(Tick until) { frozen_until_ = std::max(frozen_until_, until); }
+    bool is_after_prey() const { return awake_; }
     void stand();
     // It has lost the player, and got home while nobody looked.
     void go_home();
@@ -77,7 +75,7 @@ private:
     Tile home_, tile_;
     MapSpot spot_;
     bool hidden_, awake_ = false;
-    Tick frozen_until_{}, startles_until_{};
+    Tick startles_until_{};
 
     // A way, which is good for as long as its start, its goal and the ground stay the same.
     struct Plan {

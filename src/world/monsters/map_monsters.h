@@ -10,15 +10,23 @@
 
 namespace qm {
 
+// Where the draws of a map or of one home begin.
+std::uint32_t any_seed(Random& random);
+
 // The monsters of all maps that the player has been on since his login. Each map has a few homes, drawn once among its
 // encounter tiles; each home has its monster, or stays empty for a while after he was beaten. Those of other maps wait
 // as they were left.
+//
+// Nothing about them travels. Who they are and where they live follows from a map's seed and from who was beaten, so
+// clients that begin with the same seed and see the same fights have the same monsters.
 class MapMonsters {
 public:
-    MapMonsters(const Assets& assets, const MonsterCatalog& catalog, const Collision& ground, Random& random);
+    MapMonsters(const Assets& assets, const MonsterCatalog& catalog, const Collision& ground);
 
-    // `map_shown` comes before all other calls.
-    void map_shown(const MapId& id, const MapDocument& map);
+    // `map_shown` comes before all other calls. The seed counts only for a map that is new.
+    void map_shown(const MapId& id, const MapDocument& map, std::uint32_t seed);
+    // Forgets all maps but this one, which gets new monsters. None of them stands beside the player or touches him yet.
+    void begin_anew(const MapId& id, const MapDocument& map, std::uint32_t seed, Tick now);
 
     // The monsters of the map that is shown.
     std::span<const MapMonster> all() const { return here_->monsters; }
@@ -33,6 +41,8 @@ public:
 
     // Who has caught the player, if anybody has.
     const MapMonster* catcher(Tile player, Tick now) const;
+    // The nearest monster of this name; nullptr when there is none.
+    const MapMonster* nearest(std::string_view name, Tile player) const;
     // A fight with this monster begins. `touched_one_is_beaten` and `fight_is_over` do to him what comes of it.
     void touch(const MapMonster& monster, Tick now);
     void touched_one_is_beaten(Tick now);
@@ -43,10 +53,12 @@ public:
 private:
     struct Home {
         Tile tile;
+        std::uint32_t seed; // of whoever comes next
         bool has_cover = false;
         Tick empty_until{};
     };
     struct Range {
+        Random random;
         Habitat habitat;
         std::size_t wanted = 0; // homes
         std::vector<Home> homes;
@@ -58,12 +70,11 @@ private:
     };
 
     void choose_homes(const MapDocument& map);
-    const MonsterKind& draw_rarest_kind();
+    const MonsterKind& draw_rarest_kind(Random& random) const;
 
     const MonsterCatalog& catalog_;
     const Habitats habitats_;
     MonsterPaths paths_;
-    Random& random_;
     std::map<MapId, Range> ranges_;
     Range* here_ = nullptr;
     std::optional<Touched> touched_;

@@ -42,6 +42,16 @@ TEST_F(FaceToFace, InviteAcceptAndKick) {
     EXPECT_THAT(bob.net().party().members(), SizeIs(1));
 }
 
+TEST_F(FaceToFace, OnOnesOwnTileAStrangerIsMeantAndAFriendIsnt) {
+    for (Guest* guest : {&ann, &bob}) guest->go_to("wendlemoor", {12, 6}, Direction::right);
+    ann.press(Key('e'));
+    ann.click("Invite to Party");
+    bob.press(Key::enter);
+    ASSERT_THAT(ann.net().party().members(), SizeIs(2));
+    ann.press(Key('e'));
+    EXPECT_EQ(ann.grip(), Grip::fixture) << "the next press would kick him";
+}
+
 TEST_F(FaceToFace, TheMenuHoldsThePlayerUntilTheOtherOneLeaves) {
     ann.press(Key('e'));
     ann.press(Key::down);

@@ -139,6 +139,23 @@ TEST_F(FieldSpells, ASpellFromTheMenuIsAimedByKeysToo) {
     EXPECT_GT(bob.me().hp, 5);
 }
 
+TEST_F(FieldSpells, WhatIsForAllHealsTheWholePartyAtOnceAndForOnePrice) {
+    constexpr const char* SOUP = "Soup for Everyone";
+    ann.net().change_character([](Player& her) { spend_skill_point(her, SOUP); });
+    ground.pass(100ms);
+    const std::int64_t hers = ann.me().hp, mana = ann.me().mp;
+    ann.press(Key('4'));
+    ground.pass(100ms);
+    EXPECT_GT(ann.me().hp, hers);
+    EXPECT_GT(bob.me().hp, 5);
+    EXPECT_EQ(bob.record().at("hp"), bob.me().hp);
+    EXPECT_EQ(ann.me().mp, mana - known_spell(ann.me(), SOUP)->facts().cost);
+    EXPECT_TRUE(ann.shows("Ann uses Soup for Everyone for the whole party."));
+    EXPECT_TRUE(bob.shows("Ann uses Soup for Everyone and heals Bob"));
+    bob.photograph("healed_by_a_friend");
+    EXPECT_FALSE(ann.play().aim());
+}
+
 TEST_F(FieldSpells, AForgedOneChangesNothing) {
     Guest& cy = ground.join("Cyd", wounded);
     const auto forge = [&](json::value target, json::value spell, const char* answer) {

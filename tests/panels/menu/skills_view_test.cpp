@@ -100,6 +100,11 @@ TEST_P(EveryClass, BuysEachStarByKeysAndAfterTheTomeByClicks) {
         ann.press(key);
         test::expect_tidy(ann, "SKILLS", ROOM.bottom());
     }
+    // He plans by the stars that he can't buy yet.
+    for (const auto& [star, keys] : ways) {
+        for (const Key key : keys) ann.press(key);
+        EXPECT_FALSE(ann.shows("PgUp/PgDn")) << "not all of " << sky.stars[star].node.name << " is in sight";
+    }
 
     buy_all(ann, sky, [&](std::size_t star) {
         for (const Key key : ways.at(star)) {
@@ -232,7 +237,7 @@ TEST(SkillsView, ALongDescriptionScrollsAndBeginsAnewWithTheNextStar) {
     };
     ann.press(Key::page_down);
     ann.wheel(-1);
-    EXPECT_EQ(first_line(), 6);
+    EXPECT_EQ(first_line(), 5);
     ann.wheel(-500);
     EXPECT_LE(ann.place_of("word699").value().bottom(), ann.place_of("PgUp").value().y + 2);
     const int last = first_line();

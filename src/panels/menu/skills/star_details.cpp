@@ -12,7 +12,7 @@ namespace qm {
 namespace {
 
 constexpr int MARGIN = 8, BOX_PADDING = 6, LEAST_BOX = 34;
-constexpr Rgb MORE{170, 190, 220};
+constexpr int LEAST_ROWS = 5; // of a longer description
 
 std::vector<std::string> missing_skills(const Constellation& sky, const SkillTreeNode& node, const Tally& ranks) {
     std::vector<std::string> missing = node.prerequisite_names;
@@ -30,10 +30,11 @@ std::string blows(const HitWords& words, ScalingStat by) {
     return words.hits > 1 ? fmt::format("{} x ({})", words.hits, one) : one;
 }
 
-// What it costs and what it takes, before the target's defence.
+// Whether a fight lists it under Magic or under Skills, what it costs, and what it takes before the target's defence.
 std::string in_numbers(const AbilitySpec& spec) {
     const AbilityWording& does = spec.wording;
-    std::vector<std::string> numbers{fmt::format("{} MP", spec.resource_cost)};
+    std::vector<std::string> numbers{spec.kind == "spell" ? "Spell" : "Skill",
+                                     fmt::format("{} MP", spec.resource_cost)};
     if (spec.cast_time > 0)
         numbers.push_back(fmt::format("charges {} turn{}", spec.cast_time, spec.cast_time == 1 ? "" : "s"));
     std::vector<std::string> damage;
@@ -67,20 +68,9 @@ StarDetails::StarDetails(const Constellation& sky, const Outlook& outlook, const
     : small_(type.small), width_(width), box_top_(2 * MARGIN) {
     const SkillTreeNode& node = sky.stars[outlook.selected].node;
     const std::int64_t rank = outlook.ranks[node.id];
-    const std::vector<std::string> missing = missing_skills(sky, node, outlook.ranks);
-    const std::string_view requirements = trim(node.requirements);
 
     add_line(type.menu, fmt::format("Selected: {} [{}/{}]", node.base_name, rank, node.max_ranks), {230, 236, 255}, 2);
-    add_paragraph(fmt::format("Requirements: {}", requirements.empty() ? "No requirements" : requirements),
-                  {210, 210, 210});
-    if (!node.prerequisite_names.empty()) {
-        add_paragraph("Prereq skills: " + join(node.prerequisite_names, ", "), {196, 216, 246});
-    }
-    if (!missing.empty() && rank < node.max_ranks) {
-        add_paragraph("Missing skills: " + join(missing, ", "), {235, 178, 178});
-    }
-    add_state(node, outlook, missing);
-    add_line(small_, "Point at a star to choose it. Click or tap the chosen one to spend SP.", {170, 195, 230}, 4);
+    add_state(node, outlook, missing_skills(sky, node, outlook.ranks));
     for (const std::string& paragraph : description_of(node)) {
         if (paragraph.empty()) continue;
         const std::vector<std::string> lines = wrap_words(small_, paragraph, width - 2 - 2 * MARGIN);
@@ -93,35 +83,31 @@ void StarDetails::add_line(const Font& font, std::string_view text, Rgb colour, 
     box_top_ += font.line_step() + gap;
 }
 
-void StarDetails::add_paragraph(const std::string& text, Rgb colour) {
-    constexpr std::size_t MOST_LINES = 4;
-    const std::vector<std::string> lines = wrap_words(small_, text, width_ - MARGIN);
-    for (std::size_t i = 0; i < std::min(lines.size(), MOST_LINES); ++i) add_line(small_, lines[i], colour, 1);
-    if (lines.size() > MOST_LINES) add_line(small_, "...", MORE, 1);
-}
-
 void StarDetails::add_state(const SkillTreeNode& node, const Outlook& outlook, std::vector<std::string> missing) {
     constexpr std::size_t MOST_NAMES = 3;
     constexpr Rgb LOCKED{235, 170, 170};
-    const auto say = [this](const std::string& text, Rgb colour) { add_line(small_, text, colour, 2); };
+    const auto say = [this](const std::string& text, Rgb colour) { add_line(small_, text, colour, 4); };
     const std::int64_t rank = outlook.ranks[node.id], cost = price_of(node, rank);
     const PrerequisiteCheck check = prerequisites_met(node, outlook.ranks);
 
     if (rank >= node.max_ranks) return say("Node is max rank.", {170, 230, 170});
     if (check.met) {
-        return say(fmt::format("Press Enter/Space to spend {} SP.", cost),
-                   outlook.points >= cost ? Rgb{190, 230, 255} : Rgb{235, 190, 150});
+        const std::string price = fmt::format("Press Enter/Space to spend {} SP.", cost);
+        if (outlook.points >= cost)
+            return say(price + " A click or tap on the chosen star does it, too.", {190, 230, 255});
+        return say(fmt::format("{} You have {}, and each level brings one.", price, outlook.points), {235, 190, 150});
     }
-    if (missing.empty()) return say("Locked: " + check.reason, LOCKED);
+    const std::string then = fmt::format(". Then it costs {} SP.", cost);
+    if (missing.empty()) return say("Locked: " + check.reason + then, LOCKED);
     const std::string more = missing.size() > MOST_NAMES ? fmt::format(" +{} more", missing.size() - MOST_NAMES) : "";
     missing.resize(std::min(missing.size(), MOST_NAMES));
-    say("Locked: missing " + join(missing, ", ") + more, LOCKED);
+    say("Locked: missing " + join(missing, ", ") + more + then, LOCKED);
 }
 
 int StarDetails::step() const { return small_.line_step() + 1; }
 
 int StarDetails::least_height() const {
-    const int rows = description_.size() > 1 ? 2 : 1;
+    const int rows = std::min(int(description_.size()), LEAST_ROWS);
     return box_top_ + std::max(LEAST_BOX, rows * step() + 2 * BOX_PADDING) + MARGIN;
 }
 
@@ -148,7 +134,7 @@ void StarDetails::draw(Canvas& canvas, const Rect& room, int scroll) const {
     }
     if (rows == total) return;
     menu::write(canvas, small_, fmt::format("{}-{}/{}  PgUp/PgDn or Wheel", scroll + 1, scroll + rows, total),
-                {box.x + MARGIN, box.bottom() - small_.line_step() - 2}, MORE);
+                {box.x + MARGIN, box.bottom() - small_.line_step() - 2}, {170, 190, 220});
 }
 
 } // namespace qm

@@ -10,13 +10,14 @@ namespace qm {
 
 struct Typefaces;
 
-// What stands below the tree about the selected star: what it needs, whether it can be bought, and what it does.
+// What stands below the tree about the selected star: in one line whether it can be bought or what is missing, and then
+// what it does.
 class StarDetails {
 public:
     // For a room that is `width` wide.
     StarDetails(const Constellation& sky, const Outlook& outlook, const Typefaces& type, int width);
 
-    // The height with one line of the description, and the hint at the others.
+    // The height with the first lines of the description.
     int least_height() const;
     // The furthest that the description can be scrolled in a room of this height.
     int last_scroll(int height) const;
@@ -31,7 +32,6 @@ private:
     };
 
     void add_line(const Font& font, std::string_view text, Rgb colour, int gap);
-    void add_paragraph(const std::string& text, Rgb colour);
     void add_state(const SkillTreeNode& node, const Outlook& outlook, std::vector<std::string> missing);
     int step() const;
     int description_rows(int height) const;

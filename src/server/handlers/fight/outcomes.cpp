@@ -19,7 +19,7 @@ struct Report {
     const json::object& nested; // some clients put the fields into "action"
 
     std::string actor, action_id, kind, target, text;
-    std::int64_t amount = 0;        // above 0 it harms
+    std::int64_t amount = 0;        // positive is damage, negative is healing
     std::optional<std::int64_t> hp; // of the target afterwards, as the leader sees it
     bool reads_like_a_heal = false;
 
@@ -69,7 +69,7 @@ Report read_report(const json::object& packet) {
 
 // ---- What it changes ------------------------------------------------------------------------------------------------
 
-// Above 0 it harms.
+// What the target loses: positive is damage, negative is healing.
 std::int64_t meant_amount(const Report& report, std::int64_t old_hp) {
     if (report.amount == 0) return report.hp ? old_hp - *report.hp : 0;
     // Words count for nothing against the numbers: somebody may be called Healer.
