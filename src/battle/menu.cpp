@@ -26,8 +26,8 @@ constexpr std::string_view NOTHING_THERE[] = {"", "No magic learned yet.", "No s
 
 // Of a monster that the codex knows, and of a friend, one sees how much is left; of all others, how they look.
 std::string health_of(const Fighter& target, const Player& observer) {
-    constexpr std::string_view LOOKS[] = {"is about to fall", "is weak",        "is badly hurt",
-                                          "is hurt",          "is hardly hurt", "is unhurt"};
+    constexpr std::string_view LOOKS[] = {"is about to fall", "can hardly stand", "is badly hurt",
+                                          "is hurt",          "is hardly hurt",   "is unhurt"};
     const std::int64_t most = std::max<std::int64_t>({1, target->hp, target->max_hp});
     const bool is_known = target.is_member() || observer.monster_kills[target->name] >= KILLS_TO_KNOW;
     return is_known ? fmt::format("has {} of {} HP", target->hp, most)

@@ -40,6 +40,7 @@ constexpr void (*STAGES[])(const Frame&) = {
     draw_backdrop,
     draw_markers,
     draw_fighters,
+    draw_marker_labels,
     draw_signs,
     draw_target_arrow,
     draw_animations,

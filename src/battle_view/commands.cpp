@@ -75,7 +75,8 @@ void draw_hint(const Frame& frame, const BattleMenu& choices) {
     const Fighter* target = choices.aimed_at();
     if (!target) return;
     const int room = hint.w - 3 * MARGIN - font.width(TEXT);
-    const std::string label = " " + marker_label(frame, *target);
+    std::string label = marker_label(frame, *target);
+    if (!label.empty()) label.insert(0, " ");
     const std::string name =
         ellipsize(font, first_characters((*target)->name, balance::LONGEST_NAME), room - font.width(label)) + label;
     frame.canvas.outlined_text(font, name, {hint.right() - MARGIN, hint.y + 9}, TARGET, Align::right);

@@ -35,12 +35,9 @@ constexpr Part PARTS[] = {
      }},
 };
 
-std::string label_of(char side, std::size_t number) { return fmt::format("{}{}", side, number + 1); }
-
-void draw_marker(const Frame& frame, const Slot& slot, char side, std::size_t number, bool taken) {
+void draw_marker(const Frame& frame, const Slot& slot, Rgb colour, std::size_t number, bool taken) {
     const Point middle = slot.foot + Point{0, BELOW_THE_FEET};
     if (middle.y >= frame.layout.bottom - 2) return;
-    const Rgb colour = side == 'E' ? ENEMY_GOLD : PARTY_BLUE;
     const double pulse = frame.pulse(1 / 0.006, double(number) * 0.9);
     for (const Part& part : PARTS) {
         const Image picture = frame.canvas.kept({"slot marker", {int(&part - PARTS)}}, [&part] {
@@ -51,9 +48,6 @@ void draw_marker(const Frame& frame, const Slot& slot, char side, std::size_t nu
         const auto alpha = std::uint8_t((part.alpha + part.swell * pulse) * (taken ? 1 : WHEN_EMPTY));
         frame.canvas.draw(picture, centred(SIZE, middle), {.alpha = alpha, .tint = colour});
     }
-    if (!taken) return;
-    const int top = middle.y - SIZE.h - std::max(10, frame.font.line_step() / 2);
-    frame.canvas.outlined_text(frame.font, label_of(side, number), {middle.x, top}, colour, Align::centre);
 }
 
 } // namespace
@@ -62,17 +56,30 @@ void draw_markers(const Frame& frame) {
     const std::size_t enemies = frame.battle.fighters().enemies().size();
     std::array<bool, Layout::ENEMY_SLOTS> taken{};
     for (std::size_t i = 0; i < enemies; ++i) taken[Layout::enemy_slot_number(i, enemies)] = true;
-    for (std::size_t i = 0; i < taken.size(); ++i) draw_marker(frame, frame.layout.enemy_slot(i), 'E', i, taken[i]);
+    for (std::size_t i = 0; i < taken.size(); ++i)
+        draw_marker(frame, frame.layout.enemy_slot(i), ENEMY_GOLD, i, taken[i]);
 
     const std::size_t members = frame.battle.fighters().members().size();
-    for (std::size_t i = 0; i < members; ++i) draw_marker(frame, frame.layout.member_slot(i, members), 'P', i, true);
+    for (std::size_t i = 0; i < members; ++i)
+        draw_marker(frame, frame.layout.member_slot(i, members), PARTY_BLUE, i, true);
 }
 
 std::string marker_label(const Frame& frame, const Fighter& fighter) {
-    const Fighters& fighters = frame.battle.fighters();
-    const std::vector<Fighter>& side = fighter.is_member() ? fighters.members() : fighters.enemies();
-    const auto place = std::size_t(std::ranges::find(side, fighter.id(), &Fighter::id) - side.begin());
-    return fighter.is_member() ? label_of('P', place) : label_of('E', Layout::enemy_slot_number(place, side.size()));
+    const std::vector<Fighter>& enemies = frame.battle.fighters().enemies();
+    const auto has_his_name = [&](const Fighter& one) { return one->name == fighter->name; };
+    if (fighter.is_member() || std::ranges::count_if(enemies, has_his_name) < 2) return "";
+    const auto place = std::size_t(std::ranges::find(enemies, fighter.id(), &Fighter::id) - enemies.begin());
+    return fmt::format("E{}", Layout::enemy_slot_number(place, enemies.size()) + 1);
+}
+
+void draw_marker_labels(const Frame& frame) {
+    for (const Fighter& enemy : frame.battle.fighters().enemies()) {
+        const Figure* figure = frame.cast.find(enemy.id());
+        if (!figure || figure->is_dying) continue;
+        const int top = figure->slot.foot.y + BELOW_THE_FEET - SIZE.h - std::max(10, frame.font.line_step() / 2);
+        frame.canvas.outlined_text(frame.font, marker_label(frame, enemy), {figure->slot.foot.x, top}, ENEMY_GOLD,
+                                   Align::centre);
+    }
 }
 
 } // namespace qm::battle_view

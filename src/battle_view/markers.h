@@ -12,7 +12,9 @@ namespace qm::battle_view {
 struct Frame;
 
 void draw_markers(const Frame& frame);
-// What stands at his ring, and tells him from others of his name: "E2".
+// What tells somebody from others of his name: "E2". Nothing when there are none.
 std::string marker_label(const Frame& frame, const Fighter& fighter);
+// These stand before the bodies, or one couldn't read them.
+void draw_marker_labels(const Frame& frame);
 
 } // namespace qm::battle_view

@@ -77,6 +77,7 @@ PopupStyle style_of(const Popup& popup) {
     } else if (number) {
         style.scale = 1.85 + std::min(0.9, double(*number) / 700);
     }
+    if (words == "barrier") style.colour = HEALING;
     if (contains(words, "critical")) style.scale = std::max(style.scale, 1.7);
     return style;
 }

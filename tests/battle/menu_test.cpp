@@ -115,7 +115,7 @@ TEST_F(Menu, ItTellsWhatStandsUnderTheCursor) {
              {"", ""},
              {">", "BOOST x1: 50 % stronger, this once."},
              {">>", "BOOST x2: 100 % stronger, this once."},
-             {"!", "Orc is weak. Barriers: 1 red, 2 blue. Poison 2, Weakened 1."},
+             {"!", "Orc can hardly stand. Barriers: 1 red, 2 blue. Poison 2, Weakened 1."},
              {"!v", "Orc is unhurt."},
              {"!x", ""},
              {"vv!", "Increases evasion and speed for 3 turns"},

@@ -73,7 +73,7 @@ Rect difference(const Image& a, const Image& b) {
 
 TEST(BattleView, AHitFlashesAndTheBeatenFadeAndLeaveTheirSlot) {
     Seen side;
-    side.line_up(1, {"Squir", "Slime", "Squir"});
+    side.line_up(1, {"Squir", "Slime", "Rabbit"});
     const Layout layout(side.screen);
     const Names ids{side.enemy(0), side.enemy(1), side.enemy(2)};
     const auto stands_on = [&](const std::string& id, std::size_t slot) {

@@ -51,7 +51,7 @@ TEST_F(FightOnScreen, ItTakesTheScreenAndTheKeysAndGivesThemBack) {
     ground.pass(400ms);
     ann.key_repeats(Key::down); // held since the map
     ann.frame();
-    EXPECT_TRUE(ann.shows("Your turn!") && ben.shows("E2"));
+    EXPECT_TRUE(ann.shows("Your turn!") && ben.sees_fight());
     EXPECT_EQ(ann.net().battle()->state(), BattleState::menu);
     EXPECT_EQ(ann.net().battle()->menu()->cursor(), 0u);
     ann.key_up(Key::down);
@@ -82,7 +82,7 @@ TEST_F(FightOnScreen, ItTakesTheScreenAndTheKeysAndGivesThemBack) {
     ben.key_up(Key::down);
     ann.press(Key('q'));
     ground.pass(300ms);
-    EXPECT_FALSE(ann.shows("E2") || ben.shows("E2"));
+    EXPECT_FALSE(ann.sees_fight() || ben.sees_fight());
     EXPECT_EQ(tile_of(ben.me()), tile_of(ann.me()));
     EXPECT_EQ(ben.record().at("y"), ann.me().y);
 
@@ -178,7 +178,7 @@ TEST_F(FightOnScreen, ADefeatFadesIntoTheDeathScreenWhichTheNextFightCloses) {
         EXPECT_FALSE(ann.shows("You have fallen..."));
         fight_until(ann, [&] { return !ann.net().in_fight(); });
         ground.pass(1s);
-        EXPECT_TRUE(ann.shows("E2") && !ann.shows("You have fallen..."));
+        EXPECT_TRUE(ann.sees_fight() && !ann.shows("You have fallen..."));
         ann.photograph("fight_fade");
         ground.pass(2s);
         EXPECT_TRUE(ann.shows("You have fallen..."));
@@ -186,7 +186,7 @@ TEST_F(FightOnScreen, ADefeatFadesIntoTheDeathScreenWhichTheNextFightCloses) {
     }
     ann.press(Key::space);
     ground.pass(100ms);
-    EXPECT_FALSE(ann.shows("You have fallen...") || ann.shows("E2"));
+    EXPECT_FALSE(ann.shows("You have fallen...") || ann.sees_fight());
     EXPECT_EQ(ann.me().hp, ann.me().max_hp);
     ann.photograph("fight_woken");
 }
