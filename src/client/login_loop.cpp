@@ -13,6 +13,7 @@
 #include "client/game.h"
 #include "front/class_screen.h"
 #include "front/login.h"
+#include "play/play.h"
 
 namespace qm {
 namespace {
@@ -40,6 +41,7 @@ asio::awaitable<void> mourn(ClientContext& context, Game& game) {
     game.screen().fight().close_defeat();
     DeathScreen death(context);
     co_await context.screens.ask(death);
+    game.screen().play().show_party_message("You wake up in the inn, healed, and nothing is lost.");
 }
 
 // A wish may be out of date by the time it is heard.

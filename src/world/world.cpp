@@ -153,18 +153,24 @@ void World::steer(Player& player, Walker& walker, std::optional<Direction> held,
     if (held && follows) {
         explain_standing("follower role -> server drives, ignoring local input");
         tell_who_leads();
+        // He may look at whom he wants to speak to.
+        if (!walker.is_walking() && !parts_.net.in_fight() && std::exchange(player.direction, *held) != *held) {
+            report_turn(player);
+        }
     }
     if (held && steps_.is_frozen(now_)) explain_standing("teleport freeze active -> DROP input");
     if (follows || parts_.net.in_fight() || !parts_.net.steers_himself()) held.reset();
 
     const LocalSteps::News news = steps_.update(player, walker, held, collision_, map_.document(), passed, now_);
     for (const auto& [from, way] : news.steps) parts_.net.step(from, way);
-    if (news.turned) {
-        json::object data{{"progress_only", true}, {"direction", static_cast<int>(*news.turned)}};
-        if (const std::int64_t epoch = parts_.net.roster().epoch(player.id); epoch > 0) data["map_epoch"] = epoch;
-        parts_.net.send({{"type", "player_update"}, {"player_id", player.id}, {"data", std::move(data)}});
-    }
+    if (news.turned) report_turn(player);
     if (news.arrived && !follows) step_on(*news.arrived, player, walker);
+}
+
+void World::report_turn(const Player& player) {
+    json::object data{{"progress_only", true}, {"direction", static_cast<int>(player.direction)}};
+    if (const std::int64_t epoch = parts_.net.roster().epoch(player.id); epoch > 0) data["map_epoch"] = epoch;
+    parts_.net.send({{"type", "player_update"}, {"player_id", player.id}, {"data", std::move(data)}});
 }
 
 // Why a key that is held moves nobody.

@@ -136,6 +136,7 @@ private:
     bool shows(const MapId& map, Tile tile) const;
     void refresh_collision() { collision_.refresh(map_, doors_, people_); }
     void steer(Player& player, Walker& walker, std::optional<Direction> held, Milliseconds passed);
+    void report_turn(const Player& player);
     void explain_standing(std::string_view reason);
     void tell_who_leads();
     void step_on(Tile tile, Player& player, Walker& walker);

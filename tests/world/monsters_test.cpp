@@ -205,10 +205,9 @@ TEST(MapMonsters, GoHomeAfterAFlightAndStayAwayAfterAVictory) {
     wilds.begin_fight(wilds.fight_within(2s));
     wilds.now += 1min;
     wilds.flee();
-    EXPECT_EQ(wilds.monster().spot().x, 0);
-    EXPECT_TRUE(wilds.fight_within(3150ms).empty());
+    EXPECT_TRUE(wilds.fight_within(9900ms).empty());
 
-    const json::array again = wilds.fight_within(100ms);
+    const json::array again = wilds.fight_within(3s);
     ASSERT_EQ(again.size(), 1u);
     wilds.pass(1s, Direction::right);
     EXPECT_EQ(wilds.me->x, 2) << "he stands still until the server answers";
@@ -253,14 +252,14 @@ TEST(MapMonsters, GiveWhoeverHasJustLostHisLeaderTimeToReadIt) {
     wilds.flee();
     wilds.hear(R"({"type":"party_update","leader":"Bob","members":[],"party_epoch":2})");
     EXPECT_TRUE(wilds.fight_within(5s).empty());
-    EXPECT_FALSE(wilds.fight_within(3s).empty());
+    EXPECT_FALSE(wilds.fight_within(8s).empty());
 }
 
 TEST(MapMonsters, AreBeatenAlsoInAFightWhoseStartWasAnsweredLate) {
     for (const bool boss : {false, true}) {
-        Wilds wilds = boss ? Wilds({".K..."}, {1, 0}) : Wilds(ROAD, {2, 0});
+        Wilds wilds = boss ? Wilds({".K"}, {0, 0}) : Wilds(ROAD, {2, 0});
         wilds.hear(R"({"type":"boss_cooldown_sync","cooldowns":{}})");
-        const json::array enemies = wilds.fight_within(2s);
+        const json::array enemies = wilds.fight_within(2s, boss ? std::optional(Direction::right) : std::nullopt);
         wilds.pass(5100ms);
         wilds.net.update();
         ASSERT_FALSE(enemies.empty() || wilds.net.in_fight());
@@ -289,9 +288,11 @@ TEST(Bosses, AreMetOnceTheServerHasSaidWhoIsAway) {
     };
     Wilds wilds({".K..."}, {1, 0});
     EXPECT_EQ(wilds.packets("boss_cooldown_request").size(), 1u);
-    EXPECT_TRUE(wilds.fight_within(1s).empty());
+    wilds.put_me({3, 0});
+    EXPECT_TRUE(wilds.fight_within(2s, Direction::left).empty());
     told(wilds, -1);
-    json::array enemies = wilds.fight_within(16ms);
+    wilds.put_me({3, 0});
+    json::array enemies = wilds.fight_within(2s, Direction::left);
     ASSERT_EQ(enemies.size(), 1u);
     EXPECT_TRUE(enemies[0].at("id").as_string().starts_with("enemy_boss_"));
 
@@ -320,6 +321,12 @@ TEST(Bosses, AreMetOnceTheServerHasSaidWhoIsAway) {
     EXPECT_TRUE(other.world->encounters()->bosses().empty());
     other.now += 1min;
     EXPECT_EQ(other.world->encounters()->bosses().size(), 1u);
+}
+
+TEST(Bosses, LetBeWhoLogsInWhereTheyStand) {
+    Wilds wilds({".K..."}, {1, 0});
+    wilds.hear(R"({"type":"boss_cooldown_sync","cooldowns":{}})");
+    EXPECT_TRUE(wilds.fight_within(2s).empty());
 }
 
 TEST(Bosses, AreMetByWhoeverSpeaksToThem) {

@@ -27,10 +27,11 @@ Encounters::Encounters(NetworkClient& net, SheetStore& sheets, const Collision& 
 std::int64_t Encounters::wall_ms() const { return to_epoch_ms(net_.wall_time()); }
 
 void Encounters::map_shown(const MapState& map) {
+    // Who logs in where a boss stands was there before, and may have nothing left to fight with.
+    just_came_ = map_ != nullptr;
     map_ = &map;
     monsters_.map_shown(map.id(), map.document(), seed_of_map());
     bosses_.map_shown(map.id(), map.document());
-    just_came_ = true;
 }
 
 std::vector<const Boss*> Encounters::bosses() const {
@@ -174,6 +175,7 @@ void Encounters::fight_ended(FightEnd how) {
     // Whoever has closed his recap, or has fled, can drink or go before the next one has him. Whose leader has dropped
     // out stands alone now, and needs a moment more.
     const auto to_breathe = net_.follows() ? 4s : how == FightEnd::never_began ? 0s : 2s;
+    if (how == FightEnd::flight) monsters_.touched_one_was_fled(net_.now());
     monsters_.fight_is_over(net_.now() + to_breathe);
     // A start that was given up may still be answered, and whoever is beaten then must be gone like any other.
     if (how != FightEnd::never_began) forget_foe();

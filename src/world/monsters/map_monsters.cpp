@@ -9,7 +9,7 @@ namespace qm {
 namespace {
 
 constexpr double REACH = 0.42, NOBODY_RETURNS_WITHIN = 1.5; // tiles
-constexpr auto HOME_STAYS_EMPTY = 45s;
+constexpr auto HOME_STAYS_EMPTY = 45s, LOOKS_ELSEWHERE = 10s;
 constexpr auto BETWEEN_TOUCHES = 2000ms, AFTER_A_FIGHT = 1200ms;
 
 std::vector<Tile> spawn_tiles(const MapDocument& map) {
@@ -156,11 +156,16 @@ void MapMonsters::touch(const MapMonster& monster, Tick now) {
     no_touch_until_ = now + BETWEEN_TOUCHES;
 }
 
-void MapMonsters::touched_one_is_beaten(Tick now) {
+void MapMonsters::touched_one_is_beaten(Tick now) { empty_touched_home(now + HOME_STAYS_EMPTY); }
+
+// Or whoever has fled where the monster lives would have it again at once.
+void MapMonsters::touched_one_was_fled(Tick now) { empty_touched_home(now + LOOKS_ELSEWHERE); }
+
+void MapMonsters::empty_touched_home(Tick until) {
     if (!touched_) return;
     std::erase_if(touched_->range->monsters, [&](const MapMonster& one) { return one.home() == touched_->home; });
     for (Home& home : touched_->range->homes) {
-        if (home.tile == touched_->home) home.empty_until = now + HOME_STAYS_EMPTY;
+        if (home.tile == touched_->home) home.empty_until = until;
     }
 }
 

@@ -46,6 +46,7 @@ public:
     // A fight with this monster begins. `touched_one_is_beaten` and `fight_is_over` do to him what comes of it.
     void touch(const MapMonster& monster, Tick now);
     void touched_one_is_beaten(Tick now);
+    void touched_one_was_fled(Tick now);
     // The player has a moment to get away, whomever he has fought.
     void fight_is_over(Tick now);
     void forget_touched() { touched_.reset(); }
@@ -69,6 +70,7 @@ private:
         Tile home;
     };
 
+    void empty_touched_home(Tick until);
     void choose_homes(const MapDocument& map);
     const MonsterKind& draw_rarest_kind(Random& random) const;
 
