@@ -1,5 +1,7 @@
 #include "world/world.h"
 
+#include <cstdlib>
+
 #include "base/json.h"
 #include "base/log.h"
 #include "rules/gathering.h"
@@ -266,8 +268,11 @@ Meeting World::interact() {
     // Somebody may have walked right to where he stands, and newcomers all begin on one tile.
     if (Townsman* townsman = people_.at(here)) return speak_to(*townsman, player->direction);
     if (PlayerPtr other = player_on(here.tile)) return other;
-    // A boss is two tiles tall: whoever stands behind him seems to stand on him.
-    if (encounters_->challenge(next_tile(here.tile, Direction::down))) return FacedBoss{};
+    // A boss is larger than his tile: whoever is close to him, and has nothing else before him, means him.
+    for (const Boss* boss : encounters_->bosses()) {
+        const bool is_close = std::abs(boss->tile.x - here.tile.x) <= 2 && std::abs(boss->tile.y - here.tile.y) <= 2;
+        if (is_close && encounters_->challenge(boss->tile)) return FacedBoss{};
+    }
     return {};
 }
 

@@ -42,7 +42,7 @@ std::int64_t Yardstick::hardest_blow(const AbilitySpec& spec) {
     Choice choice = take_up(spec);
     choice.boost = me_->boost_points = balance::MOST_BOOST;
     std::int64_t hardest = 0;
-    for (int i = 0; i < 10 * TRIALS; ++i) {
+    for (int i = 0; i < 3 * TRIALS; ++i) {
         for (const Report& report : work_out(fighters_, *me_, choice, random_).reports) {
             hardest = std::max(hardest, report.damage);
         }

@@ -337,8 +337,8 @@ TEST(Bosses, AreMetByWhoeverSpeaksToThem) {
         const char* what;
     } CASES[] = {{{1, 1}, Direction::right, true, "beside him"},
                  {{2, 0}, Direction::left, true, "behind him, where his head is"},
-                 {{1, 1}, Direction::up, false, "looks past him"},
-                 {{2, 2}, Direction::down, false, "turns away from his feet"}};
+                 {{4, 2}, Direction::up, true, "close to him"},
+                 {{5, 1}, Direction::left, false, "too far away"}};
     for (const auto& [stands, looks, fights, what] : CASES) {
         Wilds wilds({"......", "..K...", "......", "......"}, stands);
         wilds.hear(R"({"type":"boss_cooldown_sync","cooldowns":{}})");
