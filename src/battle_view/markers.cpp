@@ -74,11 +74,11 @@ std::string marker_label(const Frame& frame, const Fighter& fighter) {
 
 void draw_marker_labels(const Frame& frame) {
     for (const Fighter& enemy : frame.battle.fighters().enemies()) {
-        const Figure* figure = frame.cast.find(enemy.id());
+        const std::string label = marker_label(frame, enemy);
+        const Figure* figure = label.empty() ? nullptr : frame.cast.find(enemy.id());
         if (!figure || figure->is_dying) continue;
         const int top = figure->slot.foot.y + BELOW_THE_FEET - SIZE.h - std::max(10, frame.font.line_step() / 2);
-        frame.canvas.outlined_text(frame.font, marker_label(frame, enemy), {figure->slot.foot.x, top}, ENEMY_GOLD,
-                                   Align::centre);
+        frame.canvas.outlined_text(frame.font, label, {figure->slot.foot.x, top}, ENEMY_GOLD, Align::centre);
     }
 }
 

@@ -268,10 +268,14 @@ Meeting World::interact() {
     // Somebody may have walked right to where he stands, and newcomers all begin on one tile.
     if (Townsman* townsman = people_.at(here)) return speak_to(*townsman, player->direction);
     if (PlayerPtr other = player_on(here.tile)) return other;
-    // A boss is larger than his tile: whoever is close to him, and has nothing else before him, means him.
+    // A boss is larger than his tile: whoever is close to him means him, but for who turns his back on him.
+    const Tile looks = next_tile({0, 0}, player->direction);
     for (const Boss* boss : encounters_->bosses()) {
-        const bool is_close = std::abs(boss->tile.x - here.tile.x) <= 2 && std::abs(boss->tile.y - here.tile.y) <= 2;
-        if (is_close && encounters_->challenge(boss->tile)) return FacedBoss{};
+        const Tile way{boss->tile.x - here.tile.x, boss->tile.y - here.tile.y};
+        const bool is_close = std::abs(way.x) <= 2 && std::abs(way.y) <= 2;
+        if (is_close && way.x * looks.x + way.y * looks.y >= 0 && encounters_->challenge(boss->tile)) {
+            return FacedBoss{};
+        }
     }
     return {};
 }

@@ -80,6 +80,10 @@ TEST_F(FightOnScreen, ItTakesTheScreenAndTheKeysAndGivesThemBack) {
     ground.pass(300ms);
     EXPECT_TRUE(ben.shows("Ann leads, and you walk along."));
     ben.key_up(Key::down);
+    ben.key_down(Key::left);
+    ground.pass(300ms);
+    ben.key_up(Key::left);
+    EXPECT_EQ(ben.me().direction, Direction::left) << "he may still turn to whom he wants to speak to";
     ann.press(Key('q'));
     ground.pass(300ms);
     EXPECT_FALSE(ann.sees_fight() || ben.sees_fight());

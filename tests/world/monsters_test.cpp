@@ -338,6 +338,7 @@ TEST(Bosses, AreMetByWhoeverSpeaksToThem) {
     } CASES[] = {{{1, 1}, Direction::right, true, "beside him"},
                  {{2, 0}, Direction::left, true, "behind him, where his head is"},
                  {{4, 2}, Direction::up, true, "close to him"},
+                 {{4, 0}, Direction::right, false, "turns his back on him"},
                  {{5, 1}, Direction::left, false, "too far away"}};
     for (const auto& [stands, looks, fights, what] : CASES) {
         Wilds wilds({"......", "..K...", "......", "......"}, stands);
