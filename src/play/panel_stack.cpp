@@ -80,10 +80,6 @@ void PanelStack::follow_panels() {
     }
 }
 
-bool PanelStack::has_just_opened() const {
-    return std::ranges::any_of(all_, [](const Member& one) { return one.first_moment.lasts(); });
-}
-
 // ---- Events ---------------------------------------------------------------------------------------------------------
 
 bool PanelStack::handle(const Event& event, const Pointer& pointer) {

@@ -41,8 +41,6 @@ public:
     void make_way();
     // Closes one panel in the way in which a fight closes it.
     void make_way(Panel& panel);
-    // Whether there is a question that takes no answer yet.
-    bool has_just_opened() const;
     // Keys and pointer are somebody else's from now on, so their releases won't come. A question that waits is new when
     // it is seen again.
     void let_go();

@@ -16,8 +16,9 @@ bool move_in_list(ListCursor& cursor, int count, const Event& event) {
     if (pressed(event) == Key::page_down) by = page;
     if (pressed(event) == Key::home) by = -count;
     if (pressed(event) == Key::end) by = count;
+    if (by == 0) return false; // a list that was only scrolled stays where it is
     cursor.choose(cursor.chosen() + by);
-    return by != 0;
+    return true;
 }
 
 } // namespace qm::menu

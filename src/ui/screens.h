@@ -86,8 +86,6 @@ public:
     void update(Tick now, Size size);
     void draw(Canvas& canvas, const Viewport& viewport);
     std::optional<Rect> text_field() const;
-    // The topmost screen has a question that takes no answer yet.
-    bool has_just_opened() const { return first_moment_.lasts(); }
 
 private:
     void close(ModalScreen& screen);

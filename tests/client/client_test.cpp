@@ -108,6 +108,34 @@ TEST_F(ClientTest, ANewCharacterIsWhatWasChosenAndIsRemembered) {
     }
 }
 
+TEST_F(ClientTest, QuickHandsMakeTheSameCharacterAsSlowOnes) {
+    const std::pair<const char*, std::chrono::milliseconds> PEOPLE[] = {
+        {"Slow", 700ms}, {"Calm", 330ms}, {"Brisk", 200ms}, {"Quick", 110ms}};
+    for (const bool answers_late : {false, true}) {
+        for (const auto& [name, pace] : PEOPLE) {
+            SCOPED_TRACE(fmt::format("{}{}", name, answers_late ? ", whom the server answers late" : ""));
+            fs::remove_all(data_ / "saves");
+            start();
+            client_->pace = {pace, pace};
+            client_->frames_until([&] { return net().connected(); });
+            client_->type(fmt::format("{}{}", name, answers_late ? "er" : ""));
+            press({Key::tab});
+            client_->type(PASSWORD);
+            press({Key::tab, Key::tab, Key::tab, Key::enter, Key::right, Key::down, Key::enter, Key::right, Key::enter});
+            if (answers_late) ::kill(server_.process(), SIGSTOP);
+            press({Key::enter});
+            if (answers_late) {
+                press({Key::enter, Key::enter}); // nothing seems to happen
+                ::kill(server_.process(), SIGCONT);
+            }
+            ASSERT_TRUE(comes_in());
+            EXPECT_EQ(me()->jobclass, "Mage");
+            EXPECT_EQ(me()->look.hair_style, "female_hair2");
+            EXPECT_EQ(me()->look.hair_color, (Rgb{102, 75, 42}));
+        }
+    }
+}
+
 // The server lets go of strangers who say nothing for two minutes.
 TEST_F(ClientTest, TheLineSpeaksWhileOneChoosesHairAndClass) {
     int questions = 0;
@@ -236,7 +264,7 @@ TEST_F(ClientTest, ADoubleClickDecidesNothingOnTheNextScreen) {
     press({Key::tab});
     client_->type(PASSWORD);
     for (const auto& [text, next] : {std::pair("Register", "Continue"), {"Continue", "Thief"}, {"Thief", "Confirm"}}) {
-        client_->take_in();
+        ASSERT_TRUE(client_->reads(text));
         const Point at = client_->place_of(text).value().centre();
         for (int click = 0; click < 2; ++click) {
             client_->button_down(at);

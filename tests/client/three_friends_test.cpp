@@ -27,20 +27,12 @@ protected:
 
     // Devices go through SDL, which only one client of a process can listen to. So her fingers come as events.
     void tap(Point at) {
-        pia.take_in();
         const Point window = pia.context().window.viewport().to_window({at.x, at.y, 1, 1}).centre();
-        for (const auto kind : {Event::Kind::finger_down, Event::Kind::finger_up}) {
-            pia.give({.kind = kind, .at = window, .device = 1});
-            pia.frame();
-        }
+        pia.press_with([&] { pia.give({.kind = Event::Kind::finger_down, .at = window, .device = 1}); },
+                       [&] { pia.give({.kind = Event::Kind::finger_up, .at = window, .device = 1}); });
     }
     void tap(std::string_view text) { tap(pia.place_of(text).value().centre()); }
 
-    // Within a few seconds, as slow lines need them.
-    bool reads(Guest& guest, std::string_view text) {
-        for (int looks = 0; looks < 20 && !guest.shows(text); ++looks) ground.pass(100ms);
-        return guest.shows(text);
-    }
     std::size_t party_of(Guest& guest) { return guest.net().party().members().size(); }
 
     // Ann takes the last step, from wherever there is room for it.
@@ -86,28 +78,28 @@ protected:
 TEST_F(ThreeFriends, FindEachOtherWhileOneShopsAndFightTogether) {
     ben.go_to("wendlemoor", {13, 15});
     pia.talk_to("Corl");
-    ASSERT_TRUE(reads(pia, "What would you like to do?"));
+    ASSERT_TRUE(pia.reads("What would you like to do?"));
 
     ann.press(Key('o'));
-    for (const char* name : {"Ben", "Pia"}) ASSERT_TRUE(reads(ann, name));
+    for (const char* name : {"Ben", "Pia"}) ASSERT_TRUE(ann.reads(name));
     ann.press(Key('o'));
     walk_up_to(ben);
     ann.press(Key::space);
     ASSERT_TRUE(ann.shows("Invite to Party"));
     ann.press(Key::space);
-    EXPECT_TRUE(reads(ann, "Invite sent to Ben."));
-    ASSERT_TRUE(reads(ben, "Party invite from Ann."));
+    EXPECT_TRUE(ann.reads("Invite sent to Ben."));
+    ASSERT_TRUE(ben.reads("Party invite from Ann."));
     ASSERT_TRUE(ben.shows("Accept"));
     pad.press(Controller::a);
-    EXPECT_TRUE(reads(ben, "You have joined Ann's party."));
-    EXPECT_TRUE(reads(ann, "Ben has joined your party."));
+    EXPECT_TRUE(ben.reads("You have joined Ann's party."));
+    EXPECT_TRUE(ann.reads("Ben has joined your party."));
 
     // Pia is asked while she shops. Her buttons go on meaning what the shop says.
     walk_up_to(pia);
     ann.press(Key::space);
     ASSERT_TRUE(ann.shows("Invite to Party"));
     ann.press(Key::enter);
-    ASSERT_TRUE(reads(pia, "Party invite from Ann. You can answer when you are done here."));
+    ASSERT_TRUE(pia.reads("Party invite from Ann. You can answer when you are done here."));
     const std::int64_t gold = pia.me().gold;
     tap(place_of(pia, TouchButton::interact)); // "Buy"
     EXPECT_TRUE(pia.shows("Buying"));
@@ -115,10 +107,10 @@ TEST_F(ThreeFriends, FindEachOtherWhileOneShopsAndFightTogether) {
     EXPECT_LT(pia.me().gold, gold);
     EXPECT_EQ(party_of(pia), 1u);
     for (int i = 0; i < 2; ++i) tap(place_of(pia, TouchButton::menu));
-    ASSERT_TRUE(reads(pia, "Party invite from Ann."));
+    ASSERT_TRUE(pia.reads("Party invite from Ann."));
     pia.photograph("invited_on_a_phone");
     tap("Accept");
-    EXPECT_TRUE(reads(pia, "You have joined Ann's party."));
+    EXPECT_TRUE(pia.reads("You have joined Ann's party."));
     ground.pass(500ms);
     for (Guest* guest : everybody) ASSERT_EQ(party_of(*guest), 3u);
 

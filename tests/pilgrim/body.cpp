@@ -42,8 +42,8 @@ asio::awaitable<void> Body::press(Key key, int times) {
 }
 
 asio::awaitable<void> Body::stroke(Key key, std::chrono::milliseconds then) {
-    for (const Tick begun = now(); guest_.is_surprised() && now() - begun < 1s;) co_await beat();
     guest_.key_down(key);
+    co_await beat();
     guest_.key_up(key);
     co_await pause(then);
 }

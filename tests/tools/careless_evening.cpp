@@ -66,16 +66,20 @@ constexpr const char* WORDS[] = {
     "\xFF\xFE\x80",
     "a_very_long_word_that_says_nothing_new_and_says_it_again_and_again_and_again_and_again"};
 // What asks for a decision, and what comes of one: a packet, or the beginning of a line in the log.
-constexpr std::pair<std::string_view, std::string_view> DECISIONS[] = {
-    {"Friend request from ", "friend_accept"},
-    {"Friend request from ", "friend_decline"},
-    {"Party invite from ", "party_invite_accept"},
-    {"Party invite from ", "party_invite_decline"},
+struct Decision {
+    std::string_view question, deed;
+    bool comes_by_itself = false;
+};
+constexpr Decision DECISIONS[] = {
+    {"Friend request from ", "friend_accept", true},
+    {"Friend request from ", "friend_decline", true},
+    {"Party invite from ", "party_invite_accept", true},
+    {"Party invite from ", "party_invite_decline", true},
+    {"gil per heal", "inn_rest", true},
     {"Invite to Party", "party_invite"},
     {"Kick from Party", "party_kick"},
     {"[L] Leave Party", "party_leave"},
     {"Do you wish to sleep", "inn_rest"},
-    {"gil per heal", "inn_rest"},
     {"Quests - ", "quest_accept"},
     {"Quests - ", "quest_turnin"},
     {"AUCTION HOUSE", "auction_bid"},
@@ -266,10 +270,10 @@ std::string CarelessEvening::use_lists(Somebody& who) {
     return "and presses " + join(pressed, ", ");
 }
 
-// A double click, or a key pressed twice. The second half decides nothing that only the first one has brought up.
+// A double click, or a key pressed twice. The second click decides nothing that only the first one has brought up, and
+// the second press nothing that has come by itself meanwhile.
 std::string CarelessEvening::press_twice(Somebody& who) {
     Guest& guest = *who.guest;
-    guest.take_in();
     const std::vector<std::string> before = guest.texts();
     const auto written = guest.written();
     const bool clicks = !written.empty() && random_.chance(0.5);
@@ -289,8 +293,8 @@ std::string CarelessEvening::press_twice(Somebody& who) {
     std::vector<std::pair<std::string_view, std::size_t>> open; // with how often it has been decided before
     for (const std::string& text : guest.texts()) {
         if (std::ranges::count(before, text) > 0) continue;
-        for (const auto& [question, deed] : DECISIONS) {
-            if (!contains(text, question)) continue;
+        for (const auto& [question, deed, comes_by_itself] : DECISIONS) {
+            if (!contains(text, question) || !(clicks || comes_by_itself)) continue;
             const std::size_t so_far = decided(deed); // of the packets this takes those away
             open.emplace_back(deed, deed.starts_with('[') ? so_far : 0);
         }

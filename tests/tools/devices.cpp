@@ -48,9 +48,7 @@ void Controller::hold(int button, bool held) {
 }
 
 void Controller::press(int button) {
-    hands_.take_in();
-    hold(button);
-    hold(button, false);
+    hands_.press_with([&] { hold(button); }, [&] { hold(button, false); });
 }
 
 void Controller::stick(Side side, float across, float along) {
@@ -92,9 +90,7 @@ void Touchscreen::up(int finger, Point at) { push(SDL_FINGERUP, finger, at); }
 
 void Touchscreen::tap(Point at) {
     constexpr int TAPPING = 99;
-    hands_.take_in();
-    down(TAPPING, at);
-    up(TAPPING, at);
+    hands_.press_with([&] { down(TAPPING, at); }, [&] { up(TAPPING, at); });
 }
 
 void Touchscreen::tap(std::string_view text) {
@@ -104,7 +100,6 @@ void Touchscreen::tap(std::string_view text) {
 }
 
 void Touchscreen::pinch(const Rect& from, const Rect& to) {
-    hands_.take_in();
     down(1, from.at());
     down(2, {from.right(), from.bottom()});
     move(1, to.at());

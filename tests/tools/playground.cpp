@@ -21,6 +21,8 @@
 namespace qm {
 namespace {
 
+constexpr auto LOOKS_AROUND = 500ms; // whoever has just come in
+
 ServerSettings server_settings() {
     ServerSettings settings;
     settings.gm_ids = Playground::MASTER;
@@ -159,8 +161,7 @@ void Playground::kill_server() {
 
 Guest& Playground::join(const std::string& name, const std::function<void(Player&)>& prepare) {
     Guest& guest = parts_->guests.emplace_back(*this, name, prepare);
-    pass(5 * frame_);
-    guest.take_in();
+    pass(LOOKS_AROUND);
     return guest;
 }
 
@@ -217,8 +218,7 @@ void Guest::log_in_again() {
     client_->seat->leaves();
     client_.reset();
     log_in();
-    ground_.pass(5 * ground_.frame_);
-    take_in();
+    ground_.pass(LOOKS_AROUND);
 }
 
 void Guest::log_in_here() {
@@ -229,8 +229,7 @@ void Guest::log_in_here() {
         } while (!client_->line.is_quiet(BadLine::up)); // the server speaks once a second, and a line may be slower
     }
     come_back();
-    ground_.pass(5 * ground_.frame_);
-    take_in();
+    ground_.pass(LOOKS_AROUND);
 }
 
 void Guest::come_back() {
@@ -258,9 +257,7 @@ void Guest::exchange_lines() {
 }
 
 void Guest::frame(std::chrono::milliseconds step) { ground_.pass(step); }
-bool Guest::is_surprised() {
-    return Hands::is_surprised() || (!sees_fight() && client_->game->screen().stack().has_just_opened());
-}
+void Guest::pass(std::chrono::milliseconds time) { ground_.pass(time); }
 void Guest::redraw() { client_->loop->frame(take_events()); }
 
 ClientContext& Guest::context() { return client_->context; }
@@ -283,20 +280,24 @@ void Guest::go_to(std::string_view map, Tile tile, Direction facing) {
     net().roster().local()->direction = facing;
 }
 
-void Guest::talk_to(std::string_view townsman) {
+void Guest::stand_before(std::string_view townsman) {
     const std::vector<Townsman>& people = play().world.people().all();
     const auto found =
         std::find_if(people.begin(), people.end(), [&](const auto& one) { return one.name == townsman; });
     if (found == people.end()) throw std::runtime_error(fmt::format("nobody is called {}", townsman));
     const Place place = found->place;
     go_to(place.map.text(), next_tile(place.tile, Direction::down), Direction::up);
+}
+
+void Guest::talk_to(std::string_view townsman) {
+    stand_before(townsman);
     press(Key('e'));
 }
 
 void Guest::lead(Guest& follower) {
     sends({{"type", "party_invite"}, {"target", follower.name_}});
+    follower.reads(fmt::format("Party invite from {}.", name_));
     follower.press(Key('y'));
-    ground_.pass(2 * ground_.frame_);
 }
 
 void Guest::sends(json::object packet) {

@@ -81,16 +81,16 @@ private:
     bool unseen_ = false;
 };
 
-// One player at his client. Each of his frames is one for everybody, so without a delay the server's answer to a key or
-// a click is on all screens when `press` or `click` returns.
+// One player at his client. His time is everybody's, so without a delay the server's answer to a key or a click is on all
+// screens when `press` or `click` returns.
 class Guest final : public Hands {
 public:
     Guest(Playground& ground, const std::string& name, const std::function<void(Player&)>& prepare);
     ~Guest() override;
 
     ClientContext& context() override;
-    bool is_surprised() override;
     void frame(std::chrono::milliseconds step = 16ms) override;
+    void pass(std::chrono::milliseconds time) override;
 
     NetworkClient& net();
     Play& play();
@@ -106,9 +106,11 @@ public:
 
     // The server puts him there, and he turns that way.
     void go_to(std::string_view map, Tile tile, Direction facing = Direction::down);
-    // Puts him before a townsman, and presses the key that speaks to him.
+    // Puts him before a townsman.
+    void stand_before(std::string_view townsman);
+    // The same, and presses the key that speaks to him.
     void talk_to(std::string_view townsman);
-    // He invites the other one, who accepts.
+    // He invites the other one, who reads it and accepts.
     void lead(Guest& follower);
 
     // `sends` is a packet as if from his client, `command` a slash command, `hears` a packet as if from the server.

@@ -39,8 +39,18 @@ public:
     const std::vector<Frame>& frames() const { return frames_; }
 
     void frame(std::chrono::milliseconds step = 16ms) override {
-        draw(step);
+        now_ += step;
+        draw(take_events());
         if (!loop_.in_background()) context_.window.present();
+    }
+    void pass(std::chrono::milliseconds time) override {
+        constexpr auto FRAME = 16ms;
+        for (; time > FRAME; time -= FRAME) {
+            now_ += FRAME;
+            const std::vector<Event> events = take_events();
+            events.empty() ? loop_.update(events) : draw(events);
+        }
+        frame(time);
     }
     // Says whether it came true within so many seconds.
     bool frames_until(const std::function<bool()>& done, int seconds = 20, std::chrono::milliseconds step = 16ms) {
@@ -59,23 +69,16 @@ private:
         return settings;
     }
 
-    void redraw() override { draw(0ms); }
-    // It can't see the panels of the game. One may have opened, so there is a moment before each press.
-    bool is_surprised() override {
-        waits_ = !waits_;
-        return waits_ || Hands::is_surprised();
-    }
-    void draw(std::chrono::milliseconds step) {
-        now_ += step;
+    void redraw() override { draw(take_events()); }
+    void draw(const std::vector<Event>& events) {
         const std::uint64_t images = Image::made(), texts = context_.fonts.rendered();
         const Tick begin = tick_now();
-        loop_.frame(take_events());
+        loop_.frame(events);
         const std::chrono::duration<double, std::milli> passed = tick_now() - begin;
         frames_.push_back({passed.count(), Image::made() - images, context_.fonts.rendered() - texts});
     }
 
     Tick now_ = tick_now();
-    bool waits_ = false;
     std::vector<Frame> frames_;
     ClientContext context_;
     FrameLoop loop_;

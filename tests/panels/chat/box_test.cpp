@@ -108,12 +108,7 @@ TEST_F(Chat, NoKeyActsTwice) {
     const Tile stands{ann.me().x, ann.me().y};
 
     ann.press(Key('t'));
-    for (const char letter : std::string("smfx")) {
-        ann.key_down(Key(letter));
-        ann.type({letter});
-        ground.pass(200ms);
-        ann.key_up(Key(letter));
-    }
+    ann.type("smfx");
     ann.press(Key::backspace);
     ann.key_down(Key::enter);
     ann.frame();
@@ -263,7 +258,7 @@ TEST_F(Chat, ShowsEveryVoiceAndWhateverComes) {
     hear(ann, "thanks :thumbsup: :D", "Ann");
     ann.hears({{"type", "chat"}, {"player_id", "Ann"}, {"channel", "map"}, {"message", std::string(1 << 20, 'W')}});
     ann.press(Key('t'));
-    ann.type(std::string(3000, 'o') + " the end");
+    ann.insert(std::string(3000, 'o') + " the end");
     EXPECT_TRUE(ann.shows("broken ?("));
     EXPECT_TRUE(ann.shows("WW..."));
     ann.photograph("chat_voices");

@@ -35,16 +35,15 @@ TEST(Friends, AreMadeByKeyOrByClick) {
     ann.press(Key('f'));
     ask(bob, "Ann");
     ask(cyd, "Ann");
-    EXPECT_TRUE(ann.shows("Friend request from Bob"));
+    EXPECT_TRUE(ann.reads("Friend request from Bob"));
     EXPECT_EQ(ann.grip(), Grip::halts);
     ann.photograph("friends_request");
-    ann.take_in();
 
     ann.key_down(Key::enter);
     ann.frame();
     ann.key_repeats(Key::enter);
     ann.frame();
-    EXPECT_TRUE(ann.shows("Friend request from Cyd")) << "a held key answers only once";
+    EXPECT_TRUE(ann.reads("Friend request from Cyd")) << "a held key answers only once";
     ann.click("Accept");
     for (Guest* guest : {&ann, &bob, &cyd}) {
         guest->press(Key('f'));
@@ -58,7 +57,7 @@ TEST(Friends, OneAnswerIsEnoughForTwoWhoHaveAskedEachOther) {
     Guest &ann = ground.join("Ann"), &bob = ground.join("Bob");
     ask(ann, "Bob");
     bob.sends({{"type", "friend_request"}, {"target", "Ann"}});
-    ASSERT_TRUE(ann.shows("Friend request from Bob") && bob.shows("Friend request from Ann"));
+    ASSERT_TRUE(ann.reads("Friend request from Bob") && bob.shows("Friend request from Ann"));
     ann.click("Accept");
     for (Guest* guest : {&ann, &bob}) {
         EXPECT_FALSE(guest->shows("Friend request from"));
@@ -70,6 +69,7 @@ TEST(Friends, ASecondPressAnswersNoSecondPlayer) {
     Playground ground;
     Guest& ann = ground.join("Ann");
     for (const char* name : {"Anna", "Ann-Marie"}) ann.hears({{"type", "friend_request"}, {"from", name}});
+    ann.reads("Friend request from Anna");
     ann.press(Key::enter);
     for (int i = 0; i < 5; ++i) {
         ann.key_down(Key::enter);
@@ -125,7 +125,7 @@ TEST(Friends, EscapeDeclinesFirstAndThenCloses) {
     EXPECT_TRUE(ann.shows("friend_d") && ann.shows("friend_o"));
 
     ann.hears({{"type", "friend_request"}, {"from", "Bob"}});
-    ann.frame();
+    ann.reads("Friend request from Bob");
     ann.photograph("friends_both");
     ann.press(Key::escape);
     EXPECT_EQ(ann.sent("friend_decline").at(0).at("from"), "Bob");

@@ -28,7 +28,7 @@ TEST_F(FaceToFace, InviteAcceptAndKick) {
     ann.photograph("party_menu");
     ann.click("Invite to Party");
     EXPECT_TRUE(ann.shows("Invite sent to Bob."));
-    EXPECT_TRUE(bob.shows("Party invite from Ann."));
+    EXPECT_TRUE(bob.reads("Party invite from Ann."));
     bob.photograph("invitation");
     bob.press(Key::enter);
     EXPECT_EQ(bob.grip(), Grip::fixture) << "the key that accepts also spoke to Ann";
@@ -48,6 +48,7 @@ TEST_F(FaceToFace, OnOnesOwnTileAStrangerIsMeantAndAFriendIsnt) {
     for (Guest* guest : {&ann, &bob}) guest->go_to("wendlemoor", {12, 6}, Direction::right);
     ann.press(Key('e'));
     ann.click("Invite to Party");
+    bob.reads("Party invite from Ann.");
     bob.press(Key::enter);
     ASSERT_THAT(ann.net().party().members(), SizeIs(2));
     ann.press(Key('e'));
@@ -117,6 +118,7 @@ TEST_F(AnInvitation, IsAnsweredByItsKeysAndButtonsAndByNothingElse) {
     for (const auto& [key, answer] : KEYS) {
         SCOPED_TRACE(key_name(key));
         invite("Ann");
+        bob.reads("Party invite from Ann.");
         bob.press(key);
         EXPECT_EQ(answers(), answer);
         EXPECT_EQ(bob.shows("Party invite from Ann."), answer == NOTHING);
@@ -126,6 +128,7 @@ TEST_F(AnInvitation, IsAnsweredByItsKeysAndButtonsAndByNothingElse) {
     bob.click("Decline");
     EXPECT_EQ(answers(), NO);
     invite("Ann");
+    bob.reads("Party invite from Ann.");
     bob.click("Accept");
     EXPECT_EQ(answers(), YES);
 
@@ -137,7 +140,7 @@ TEST_F(AnInvitation, IsAnsweredByItsKeysAndButtonsAndByNothingElse) {
 TEST_F(AnInvitation, StaysAsLongAsItCanBeAccepted) {
     ground.pass(20s);
     invite("Cyd");
-    EXPECT_TRUE(bob.shows("Party invite from Cyd."));
+    EXPECT_TRUE(bob.reads("Party invite from Cyd."));
     bob.press(Key('n'));
     EXPECT_TRUE(bob.shows("Party invite from Ann.")) << "nobody has answered her";
     ground.pass(8s);
@@ -160,6 +163,7 @@ TEST_F(AnInvitation, WaitsBehindWhateverHasTheKeys) {
     EXPECT_TRUE(bob.shows("Accept") && bob.shows("Party invite from Cyd."));
 
     bob.hears({{"type", "friend_request"}, {"from", "Dot"}});
+    bob.reads("Friend request from Dot");
     bob.press(Key::enter);
     EXPECT_EQ(answers(), Answers()) << "the question that holds him comes first";
     EXPECT_THAT(bob.sent("friend_accept"), SizeIs(1));
@@ -167,6 +171,7 @@ TEST_F(AnInvitation, WaitsBehindWhateverHasTheKeys) {
 }
 
 TEST_F(AnInvitation, WhatWasMeantForTheMapAnswersNothing) {
+    bob.reads("Party invite from Ann.");
     bob.press(Key('n'));
     answers();
     bob.go_to("wendlemoor", {13, 6}, Direction::left);

@@ -177,7 +177,6 @@ TEST(AuctionView, ADraftFollowsTheBagAndWithoutOneReturnBids) {
     begin_draft(ann);
     for (const Key key : {Key('b'), Key('p'), Key::backspace}) ann.press(key);
     EXPECT_TRUE(ann.shows("Listing cancelled.") && !ann.shows("Draft:"));
-    ann.take_in();
     ann.key_down(Key::enter);
     ann.key_repeats(Key::enter);
     ann.key_up(Key::enter);

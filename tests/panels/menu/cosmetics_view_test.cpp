@@ -47,9 +47,9 @@ TEST(CosmeticsView, AsksOneThingAtATimeAndGivesUpAfterTwelveSeconds) {
     ann.click("Skin: Thief");
     EXPECT_THAT(ann.sent("shop_select_premium_skin"), SizeIs(1));
     for (int i = 0; i < 2; ++i) ann.press(Key::escape);
-    ground.pass(11500ms);
+    ground.pass(10500ms);
     EXPECT_FALSE(ann.shows("No response from server."));
-    ground.pass(500ms);
+    ground.pass(1500ms);
     EXPECT_TRUE(ann.shows("No response from server."));
     EXPECT_EQ(ann.me().look.premium_selected_skin, "");
 

@@ -112,7 +112,6 @@ TEST_F(Bag, OnlyYesUsesAndARefusalSaysWhy) {
     Guest& ann = join({"Potion", "Oak Wand", "Iron Ore"}, 1);
     const Inventory before = ann.me().inventory;
     for (const auto& keys : {std::vector{Key('n')}, {Key::backspace}, {Key::escape}, {Key::right, Key::enter}}) {
-        ann.take_in();
         ann.key_down(Key::enter);
         ann.key_repeats(Key::enter);
         ann.key_up(Key::enter);

@@ -61,7 +61,6 @@ TEST(MainMenu, TheKeyThatOpensTheLogoutDoesNotAnswerItHoweverLongItIsHeld) {
     Guest& ann = ground.join("Ann");
     ann.press(Key('x'));
     ann.point(ann.place_of("LOGOUT").value().centre());
-    ann.take_in();
     ann.key_down(Key::enter);
     ann.key_repeats(Key::enter);
     ground.pass(100ms);

@@ -100,7 +100,6 @@ TEST_F(OptionsInPlay, ATintShowsWhileItIsDraggedAndReachesOthersOnlyWhenConfirme
     const Pixels plain = figure();
     open_picker();
     EXPECT_TRUE(ann.shows("#FFFFFF  86%"));
-    ann.take_in();
     ann.button_down(WHEEL);
     ann.point(WHEEL + Point{160, 0});
     ann.point(ann.place_of("STATUS").value().centre()); // beyond the rim it stays as it was

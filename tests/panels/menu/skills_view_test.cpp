@@ -165,10 +165,14 @@ TEST(SkillsView, AFingersFirstTapChoosesAStarAndTheSecondBuysIt) {
     });
     ASSERT_NE(other, sky.stars.end());
     const Point at = on_screen(ann, other->place);
-    ann.click(at); // where no pointer was before, as a finger does
+    const auto tap = [&] { // no pointer comes before it
+        ann.point(at);
+        ann.press_with([&] { ann.button_down(at); }, [&] { ann.button_up(at); });
+    };
+    tap();
     EXPECT_TRUE(ann.shows("Selected: " + other->node.base_name));
     EXPECT_TRUE(ann.me().skill_tree_ranks.empty());
-    ann.click(at);
+    tap();
     EXPECT_EQ(ann.me().skill_tree_ranks, (Tally{{other->node.id, 1}}));
 }
 

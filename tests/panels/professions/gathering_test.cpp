@@ -27,6 +27,7 @@ TEST(Gatherer, OthersSeeHerMineAndTheOreOutlastsALogin) {
     Guest& bob = ground.join("Bob", carrying({{"Beginner Pickaxe", 1}}));
     const Tile rock = go_to_node(ann, TOWN, "mining"), stands = tile_of(ann.me());
     go_to_node(bob, TOWN, "mining");
+    ann.pace = bob.pace = {16ms, 16ms}; // all of it happens during one swing
     ann.sent("player_update");
     load_dice(ann, true);
     ann.press(Key('e'));
@@ -69,6 +70,7 @@ TEST(Gatherer, AnOaksOwnCrownFallsAndGrowsBackForAllAtOnce) {
     ann.delay = bob.delay = 100ms;
     ann.go_to(TOWN, GREEN, Direction::right);
     load_dice(ann, true);
+    ann.pace = {16ms, 16ms}; // the times count from her press
     ann.press(Key('e'));
     for (auto passed = 0ms; passed < 2500ms; passed += 50ms) {
         ASSERT_TRUE(looks_ready(bob, BEFORE_HER) || !bob.play().world.traces().falls().empty())
@@ -215,7 +217,8 @@ TEST(Gatherer, ALogoutInMidSwingLosesNothing) {
     const Tile rock = go_to_node(ann, TOWN, "mining");
     const Inventory before = ann.me().inventory;
     ann.press(Key('e'));
-    ann.log_out();
+    ann.open_menu("LOGOUT");
+    ann.press(Key::enter);
     EXPECT_TRUE(ann.has_left());
     ann.log_in_again();
     ground.pass(3s);

@@ -20,7 +20,6 @@ TEST_F(DialogueTest, ALineHoldsThePlayerUntilItIsReadOrDismissed) {
     ann.photograph("dialogue");
     ann.press(Key('e'));
     EXPECT_TRUE(ann.shows("For 25 gil"));
-    ann.take_in();
 
     ann.key_down(Key::down);
     ann.frame();
@@ -32,9 +31,10 @@ TEST_F(DialogueTest, ALineHoldsThePlayerUntilItIsReadOrDismissed) {
     EXPECT_EQ(ann.grip(), Grip::fixture);
     EXPECT_THAT(ann.sent("move"), IsEmpty());
 
-    ann.press(Key('e')); // 89 characters
+    ann.key_down(Key('e')); // 89 characters
     ground.pass(5900ms);
     EXPECT_EQ(ann.grip(), Grip::halts);
+    ann.key_up(Key('e'));
     ground.pass(400ms);
     EXPECT_EQ(ann.grip(), Grip::fixture);
     EXPECT_FALSE(ann.shows("Two monsters"));
@@ -97,6 +97,7 @@ TEST_F(DialogueTest, EachAnswerSendsWhatItMeansOnce) {
     for (const auto& one : CASES) {
         ann.press(Key('e'));
         if (one.priest) ann.hears({{"type", "inn_rest_offer"}});
+        if (one.priest) ann.reads("gil per heal");
         for (const Key key : one.keys) ann.press(key);
         EXPECT_EQ(ann.sent("inn_rest"), one.sent);
         EXPECT_EQ(ann.grip(), Grip::fixture);

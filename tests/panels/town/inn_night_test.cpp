@@ -18,15 +18,15 @@ TEST(InnNight, APoisonedPartyIsCuredAndItsLeaderPaysOnce) {
     ann.photograph("inn_question");
     ann.delay = 200ms;
     ann.click("Yes");
-    ground.pass(500ms);
-    EXPECT_TRUE(ann.shows("20 total"));
+    EXPECT_TRUE(ann.reads("20 total"));
     ann.photograph("inn_priest");
     ann.press(Key('y'));
     ann.press(Key('y'));
 
-    ground.pass(800ms);
-    EXPECT_LT(to_rgba(ann.picture().at(640, 300)).r, 30) << "it isn't night";
-    ground.pass(700ms);
+    const auto is_night = [&] { return to_rgba(ann.picture().at(640, 300)).r < 30; };
+    for (int looks = 0; looks < 20 && !is_night(); ++looks) ground.pass(50ms);
+    EXPECT_TRUE(is_night());
+    EXPECT_TRUE(ann.awaits("rested"));
     ann.photograph("inn_morning");
     EXPECT_EQ(ann.me().gold, 100 - 25 - 20);
     EXPECT_EQ(bob.me().gold, 100);

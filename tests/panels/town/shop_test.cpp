@@ -36,7 +36,6 @@ protected:
 TEST_F(ShopTest, ByKeysSheBuysAndSellsAndHasItAfterALogin) {
     Guest& ann = customer(110, {{"Potion", 6}});
     ann.talk_to("Yva");
-    ann.take_in();
     ann.key_down(Key::enter);
     ann.frame();
     ann.key_repeats(Key::enter); // the key that chose "Buy" buys nothing
