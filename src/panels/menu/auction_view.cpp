@@ -7,6 +7,7 @@
 #include "panels/menu/rows.h"
 #include "play/item_card.h"
 #include "play/play.h"
+#include "ui/first_moment.h"
 #include "ui/presses.h"
 
 namespace qm {
@@ -45,6 +46,11 @@ std::string line_of(const AuctionRow& row, WallTime now, const Font& font, int w
 
 const std::vector<AuctionRow>& AuctionView::listings() const { return play_.net.panels().market.listings; }
 
+const AuctionRow* AuctionView::chosen_listing() const {
+    const auto row = std::ranges::find(listings(), cursor_.name(), &AuctionRow::auction_id);
+    return row == listings().end() ? nullptr : &*row;
+}
+
 // clang-format off
 const std::vector<AuctionView::Button> AuctionView::AMONG_LISTINGS{
     {Deed::bid,         Key('b'), "Enter/B: min bid"}, // the first one is what Return does
@@ -80,11 +86,21 @@ void AuctionView::refused() {
 
 // ---- Keeping up with the server -------------------------------------------------------------------------------------
 
-void AuctionView::update(Tick, const Rect&) {
+void AuctionView::update(Tick now, const Rect&) {
     std::vector<std::string> ids;
     for (const AuctionRow& row : listings()) ids.push_back(row.auction_id);
     cursor_.follow(std::move(ids), MOST_ROWS);
+    follow_price(now);
     follow_bag();
+}
+
+void AuctionView::follow_price(Tick now) {
+    const AuctionRow* row = chosen_listing();
+    if (!row) return;
+    const std::int64_t bid = row->current_bid;
+    if (price_.auction_id != row->auction_id) price_ = {row->auction_id, bid, bid, now};
+    if (price_.shown != bid) price_.shown = bid, price_.since = now;
+    if (now - price_.since >= FirstMoment::LENGTH) price_.read = bid;
 }
 
 void AuctionView::follow_bag() {
@@ -160,11 +176,13 @@ void AuctionView::carry_out(Deed deed) {
 }
 
 void AuctionView::offer(bool buys_out) {
-    if (listings().empty()) return;
-    const AuctionRow& row = listings()[std::size_t(cursor_.list().chosen())];
-    if (row.auction_id != drawn_) return; // somebody else has just bought the one that was meant
-    const std::optional<std::int64_t> amount = buys_out ? row.buyout : row.least_bid();
-    if (amount) play_.net.send({{"type", "auction_bid"}, {"auction_id", row.auction_id}, {"amount", *amount}});
+    const AuctionRow* row = chosen_listing();
+    const std::optional<std::int64_t> amount = !row ? std::nullopt : buys_out ? row->buyout : row->least_bid();
+    if (!amount) return;
+    json::object bid{{"type", "auction_bid"}, {"auction_id", row->auction_id}, {"amount", *amount}};
+    // The server raises what is too little, but not beyond what he has read.
+    if (!buys_out) bid["current_bid"] = price_.auction_id == row->auction_id ? price_.read : row->current_bid;
+    play_.net.send(std::move(bid));
 }
 
 void AuctionView::begin_draft() {
@@ -204,8 +222,8 @@ std::vector<AuctionView::Note> AuctionView::notes_below_sliders() const {
     constexpr Rgb HINT{200, 200, 200};
     const Note message{play_.net.panels().market.message, {255, 200, 120}, LINE};
     if (!draft_) {
-        const bool leads = !listings().empty() &&
-                           listings()[std::size_t(cursor_.list().chosen())].current_bidder == play_.player().name;
+        const AuctionRow* row = chosen_listing();
+        const bool leads = row && row->current_bidder == play_.player().name;
         return {message,
                 {leads ? "You lead the bidding: unless somebody bids more, it is yours when its time is up." : "", HINT,
                  LINE},
@@ -298,7 +316,6 @@ void AuctionView::draw_buttons(Canvas& canvas, const std::vector<Rect>& places, 
 
 // The listings get the room that all else leaves.
 void AuctionView::draw(Canvas& canvas, const Rect& room, const Pointer& pointer) {
-    drawn_ = cursor_.name();
     deeds_.clear();
     const std::vector<Note> above = fitted(notes_above_sliders(), room.w, !draft_);
     const std::vector<Note> below = fitted(notes_below_sliders(), room.w, true);

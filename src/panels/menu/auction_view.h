@@ -52,6 +52,9 @@ private:
     };
 
     const std::vector<AuctionRow>& listings() const;
+    // The listing under the cursor; nullptr when there is none, or when somebody else has just bought it.
+    const AuctionRow* chosen_listing() const;
+    void follow_price(Tick now);
     void follow_bag();
 
     bool handle_press(const Event& event, const Pointer& pointer);
@@ -75,7 +78,12 @@ private:
     ClickAreas<std::size_t> rows_;
     ClickAreas<Deed> deeds_;
     std::size_t chosen_ = 0; // the button that Return presses
-    std::string drawn_;      // the listing under the cursor as it was last seen
+    // The highest bid on the listing under the cursor. Whoever presses just when it rises means the one before.
+    struct {
+        std::string auction_id;
+        std::int64_t read = 0, shown = 0;
+        Tick since{};
+    } price_;
     std::optional<AuctionDraft> draft_;
 };
 
