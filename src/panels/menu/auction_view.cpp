@@ -7,7 +7,6 @@
 #include "panels/menu/rows.h"
 #include "play/item_card.h"
 #include "play/play.h"
-#include "ui/first_moment.h"
 #include "ui/presses.h"
 
 namespace qm {
@@ -90,17 +89,21 @@ void AuctionView::update(Tick now, const Rect&) {
     std::vector<std::string> ids;
     for (const AuctionRow& row : listings()) ids.push_back(row.auction_id);
     cursor_.follow(std::move(ids), MOST_ROWS);
-    follow_price(now);
+    cursor_.update(now);
+    follow_price();
+    risen_.update(now);
     follow_bag();
 }
 
-void AuctionView::follow_price(Tick now) {
+void AuctionView::follow_price() {
     const AuctionRow* row = chosen_listing();
     if (!row) return;
-    const std::int64_t bid = row->current_bid;
-    if (price_.auction_id != row->auction_id) price_ = {row->auction_id, bid, bid, now};
-    if (price_.shown != bid) price_.shown = bid, price_.since = now;
-    if (now - price_.since >= FirstMoment::LENGTH) price_.read = bid;
+    const auto before = std::exchange(price_, {row->auction_id, row->current_bid});
+    if (before.first != row->auction_id) {
+        risen_ = {};
+    } else if (before != price_ && row->current_bidder != play_.player().name) {
+        risen_.begin();
+    }
 }
 
 void AuctionView::follow_bag() {
@@ -176,12 +179,14 @@ void AuctionView::carry_out(Deed deed) {
 }
 
 void AuctionView::offer(bool buys_out) {
+    follow_price(); // the news may have come in this very frame
     const AuctionRow* row = chosen_listing();
-    const std::optional<std::int64_t> amount = !row ? std::nullopt : buys_out ? row->buyout : row->least_bid();
+    if (!row || cursor_.refuses() || (!buys_out && risen_.refuses())) return;
+    const std::optional<std::int64_t> amount = buys_out ? row->buyout : row->least_bid();
     if (!amount) return;
     json::object bid{{"type", "auction_bid"}, {"auction_id", row->auction_id}, {"amount", *amount}};
-    // The server raises what is too little, but not beyond what he has read.
-    if (!buys_out) bid["current_bid"] = price_.auction_id == row->auction_id ? price_.read : row->current_bid;
+    // The server raises what is too little, but nobody binds himself to more than he reads here.
+    if (!buys_out) bid["current_bid"] = row->current_bid;
     play_.net.send(std::move(bid));
 }
 

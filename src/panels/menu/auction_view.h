@@ -7,6 +7,7 @@
 #include "panels/menu/auction_draft.h"
 #include "panels/menu/view.h"
 #include "ui/click_areas.h"
+#include "ui/first_moment.h"
 #include "ui/named_cursor.h"
 
 namespace qm {
@@ -28,7 +29,7 @@ public:
     // Steps from a draft to the listings.
     bool back() override;
     // A draft is a page of its own, since the same keys begin it, post it, and bid.
-    std::string page() const override { return draft_ ? "draft" : "bids " + std::to_string(cursor_.falls()); }
+    std::string page() const override { return draft_ ? "draft" : ""; }
     void update(Tick now, const Rect& room) override;
     void draw(Canvas& canvas, const Rect& room, const Pointer& pointer) override;
 
@@ -54,7 +55,7 @@ private:
     const std::vector<AuctionRow>& listings() const;
     // The listing under the cursor; nullptr when there is none, or when somebody else has just bought it.
     const AuctionRow* chosen_listing() const;
-    void follow_price(Tick now);
+    void follow_price();
     void follow_bag();
 
     bool handle_press(const Event& event, const Pointer& pointer);
@@ -77,13 +78,9 @@ private:
     NamedCursor cursor_; // by auction id
     ClickAreas<std::size_t> rows_;
     ClickAreas<Deed> deeds_;
-    std::size_t chosen_ = 0; // the button that Return presses
-    // The highest bid on the listing under the cursor. Whoever presses just when it rises means the one before.
-    struct {
-        std::string auction_id;
-        std::int64_t read = 0, shown = 0;
-        Tick since{};
-    } price_;
+    std::size_t chosen_ = 0;                     // the button that Return presses
+    std::pair<std::string, std::int64_t> price_; // the listing under the cursor, and the highest bid on it
+    FirstMoment risen_;                          // somebody else has just bid more
     std::optional<AuctionDraft> draft_;
 };
 
