@@ -7,8 +7,8 @@
 namespace tables {
 namespace {
 
-// Client and server must have the same. Raise it when players need new data.
-constexpr std::string_view VERSION = "1.0\n";
+// Client and server must have the same. CONTRIBUTING.md says when it has to be raised.
+constexpr std::string_view VERSION = "1.1\n";
 
 }  // namespace
 

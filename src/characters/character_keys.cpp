@@ -96,7 +96,7 @@ std::span<const CharacterKey> character_keys() {
 
         // What he carries and wears. Old records and readers have "armor" in place of the chest, and "accessory" in
         // place of both accessories.
-        {"inventory",              BAG,     "wnu", SAME,   as::items,       PARTY,   inventory()},
+        {"inventory",              BAG,     "wnu", SAME,   as::items,       HIMSELF, inventory()},
         {"weapon",                 GEAR,    "wnu", SAME,   as::item,        ALL,     spares(worn(GearSlot::weapon))},
         {"offhand",                GEAR,    "wnu", SAME,   as::item,        ALL,     spares(worn(GearSlot::offhand))},
         {"helmet",                 GEAR,    "wnu", SAME,   as::item,        ALL,     spares(worn(GearSlot::helmet))},

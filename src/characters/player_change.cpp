@@ -100,10 +100,43 @@ json::object to_packet(const PlayerChange& change) {
 }
 
 PlayerChange read_player_change(const json::object& packet) {
-    PlayerChange change{.gold = int_or(packet, "gold", 0), .n = int_or(packet, "n", 0)};
+    PlayerChange change = told_items(packet);
+    change.gold = int_or(packet, "gold", 0);
+    change.n = int_or(packet, "n", 0);
     if (const json::object* stats = find_object(packet, "stats")) change.stats = numbers_of(*stats);
     if (const json::object* set = find_object(packet, "set")) change.set = *set;
-    if (const json::array* items = find_array(packet, "items")) {
+    return change;
+}
+
+json::value items_between(const json::array& before, const json::array& after) {
+    Tally difference;
+    std::vector<const json::object*> items;
+    const auto count = [&](const json::array& bag, std::int64_t sign) {
+        for (const json::value& stack : bag) {
+            const json::object* item = stack.is_object() ? find_object(stack.get_object(), "item") : nullptr;
+            if (!item) continue;
+            difference.add(id_of_item(*item), sign * int_or(stack.get_object(), "quantity", 1));
+            items.push_back(item);
+        }
+    };
+    count(after, 1), count(before, -1);
+
+    PlayerChange change;
+    for (const json::object* item : items) {
+        const std::string id = id_of_item(*item);
+        if (const std::int64_t quantity = difference[id]; quantity != 0) change.items.push_back({*item, quantity});
+        difference.erase(id);
+    }
+    BagChanges changes;
+    add_items(changes, change);
+    json::array bag = before;
+    changes.apply(bag);
+    return bag == after ? to_packet(change).at("items") : json::value();
+}
+
+PlayerChange told_items(const json::object& report) {
+    PlayerChange change;
+    if (const json::array* items = find_array(report, "items")) {
         for (const json::value& entry : *items) {
             const json::object* item = entry.is_object() ? find_object(entry.get_object(), "item") : nullptr;
             if (item) change.items.push_back({*item, int_or(entry.get_object(), "quantity", 0)});
@@ -157,8 +190,8 @@ bool has_what_they_take(const json::object& snapshot, const std::deque<PlayerCha
     const json::array* bag = find_array(snapshot, "inventory");
     if (bag) return items.fit(*bag);
     // What somebody puts on has come out of his bag. Who tells only of the one may have taken what is no longer there.
-    const bool hides_bag =
-        std::any_of(snapshot.begin(), snapshot.end(), [](const auto& field) { return is_gear(field.key()); });
+    const bool hides_bag = !snapshot.contains("items") &&
+                           std::ranges::any_of(snapshot, [](const auto& field) { return is_gear(field.key()); });
     return !hides_bag || items.fit({});
 }
 

@@ -33,6 +33,12 @@ struct PlayerChange {
 json::object to_packet(const PlayerChange& change);
 PlayerChange read_player_change(const json::object& packet);
 
+// A bag may be long, and mostly one stack of it is different. So a report may tell "items" as that packet does, in
+// place of the whole "inventory": what came since the last report, and what went. Null when more than that has changed,
+// such as the order.
+json::value items_between(const json::array& before, const json::array& after);
+PlayerChange told_items(const json::object& report);
+
 // The fields that the change touches, as they are after it. `snapshot` may be a part of one: a difference to something
 // that it doesn't hold is left out.
 json::object fields_after(const PlayerChange& change, const json::object& snapshot);

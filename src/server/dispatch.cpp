@@ -29,6 +29,7 @@
 #include "server/handlers/professions.h"
 #include "server/handlers/progress.h"
 #include "server/handlers/quests.h"
+#include "server/handlers/registration.h"
 #include "server/handlers/revive.h"
 #include "server/handlers/sky.h"
 

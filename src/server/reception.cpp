@@ -245,8 +245,7 @@ void Reception::log_network_figures(Tick now) {
     if (next_figures_ == Tick{}) next_figures_ = started_ + every;
     if (now < next_figures_) return;
     next_figures_ = now + every;
-    const std::uint64_t moves = server_.outbox.stats.move_immediate + server_.outbox.stats.coalesced_queued;
-    if (std::exchange(moves_told_, moves) == moves) return;
+    if (server_.sessions.size() == 0) return; // while nobody is there
 
     std::size_t longest = 0;
     server_.sessions.each([&](const Session& session) { longest = std::max(longest, session.out.size()); });

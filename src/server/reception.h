@@ -60,7 +60,6 @@ private:
     std::list<Handshake> in_handshake_;  // the oldest first
     std::map<std::string, int> unnoted_; // how many came without a line of their own in the log, by address
     Tick started_, next_second_{}, next_five_seconds_{}, next_figures_{}, next_comings_{};
-    std::uint64_t moves_told_ = 0; // in the last line of figures
 };
 
 } // namespace qm

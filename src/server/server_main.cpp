@@ -19,7 +19,10 @@ int main() {
         const auto skills = qm::load_skilltree_catalog();
         if (skills->abilities.empty()) {
             qm::log_line(
-                "[SKILLTREE][SERVER][WARN] There are no skill trees: skills.txt or data/skills.txt is missing.");
+                "[SKILLTREE][SERVER][WARN] Catalog loaded with 0 abilities. source='{}'. Ensure server has skills.txt "
+                "or "
+                "data/skills.txt.",
+                skills->source_path);
         } else {
             qm::log_line("[SKILLTREE][SERVER] catalog abilities={} source='{}'", skills->abilities.size(),
                          skills->source_path);

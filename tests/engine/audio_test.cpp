@@ -118,6 +118,18 @@ TEST_F(Audio, GoesOnWithTheMusicOfAMap) {
            {"fade 250", "battle_bgm.ogg 0.80 for ever"});
 }
 
+TEST_F(Audio, TellsTheLogWhatFollowsWhat) {
+    pack({"login_bgm.ogg", "map_town_bgm.ogg"});
+    audio->play_login_bgm();
+    play_frames(1);
+    audio->play_bgm_for_map("Town");
+    play_frames(3);
+    std::erase_if(log, [](const std::string& line) { return !line.starts_with("[AUDIO][XFADE]"); });
+    EXPECT_THAT(log, ElementsAre("[AUDIO][XFADE] nothing playing; starting stem 'login_bgm' immediately",
+                                 "[AUDIO][XFADE] fade-out 250ms -> map 'town'",
+                                 "[AUDIO][XFADE] fade-out done; starting map='town' (fade-in=0ms)"));
+}
+
 TEST_F(Audio, AppliesVolumesToWhatSoundsOn) {
     pack({"rain.ogg", "hit.ogg"});
     audio->play_ambient("rain");
@@ -151,7 +163,8 @@ TEST_F(Audio, GoesOnWithoutWhatIsMissingOrDamaged) {
     }
     EXPECT_THAT(told(), ElementsAre("map_one_bgm.ogg 0.80 for ever", "fade 150", "map_one_bgm.ogg 0.80 for ever",
                                     "fade 250", "decode damaged"));
-    EXPECT_EQ(std::count_if(log.begin(), log.end(), [](auto& line) { return line.find("nothing") < line.size(); }), 1);
+    EXPECT_EQ(std::count_if(log.begin(), log.end(), [](auto& line) { return line.find("'nothing'") < line.size(); }),
+              1);
 
     const Assets empty{{}};
     AudioManager silent(empty, nullptr);

@@ -1,7 +1,9 @@
 #include <gmock/gmock.h>
 
+#include "characters/snapshot.h"
 #include "net/network_client.h"
 #include "rules/skilltree_system.h"
+#include "server/table.h"
 #include "tools/playground.h"
 
 namespace qm {
@@ -47,6 +49,34 @@ TEST(ChangeCharacter, ReportsWhatDiffersAndTheServerKeepsIt) {
         EXPECT_THAT(keys_of(reports[0]), UnorderedElementsAreArray(one.keys));
         EXPECT_EQ(ann.record().at(one.keys[0]), reports[0].at("data").at(one.keys[0]));
     }
+}
+
+TEST(ChangeCharacter, ASaleOutOfAFullBagCostsWhatOneStackCosts) {
+    Playground ground;
+    ground.play_unseen(50ms);
+    Guest& ann = ground.join("Ann", [](Player& her) {
+        her.inventory = {};
+        for (int kind = 0; kind < 300; ++kind) {
+            her.inventory.add({.name = fmt::format("Thing {}", kind), .type = "material", .price = 10}, 2);
+        }
+    });
+    GameServer& server = *ground.table().server;
+    const auto purse = server.sessions.purses.of("Ann", Purses::FOR_ONE);
+    ann.sent("player_update");
+    for (std::size_t press = 0; press < 300; ++press) {
+        ann.net().change_character([&](Player& me) {
+            me.gold += 10;
+            me.inventory.take_one(press % me.inventory.stacks.size());
+        });
+        ground.pass(200ms);
+        ASSERT_GT(purse->left, purse->most / 2);
+    }
+    for (const json::object& report : ann.sent("player_update")) ASSERT_LT(written_size(report), 1'000U);
+    EXPECT_EQ(ann.record().at("inventory"), to_dict(ann.me()).at("inventory"));
+
+    ann.net().change_character([](Player& me) { std::ranges::reverse(me.inventory.stacks); });
+    ann.frame();
+    EXPECT_EQ(ann.record().at("inventory"), to_dict(ann.me()).at("inventory"));
 }
 
 TEST(ChangeCharacter, SkillsThatAreGivenBackStayGone) {

@@ -145,6 +145,19 @@ TEST(Reception, AFullBagIsSavedLessOftenThanAnEmptyOne) {
     EXPECT_GE(table.server->store.saves("Ben"), 3U);
 }
 
+TEST(Reception, TellsItsFiguresWhileSomebodyIsThere) {
+    const KeptLog log;
+    Table table;
+    table.pass(2min);
+    EXPECT_EQ(log.count("[NET][STATS]"), 0);
+    Seat& ann = table.join("Ann");
+    table.pass(2min);
+    EXPECT_EQ(log.count("[NET][STATS]"), 4) << "she only stands and chats";
+    ann.leaves();
+    table.pass(2min);
+    EXPECT_EQ(log.count("[NET][STATS]"), 4);
+}
+
 TEST(Reception, TellsTheHostOfStaffWhoAreNobodyYet) {
     const KeptLog log;
     Table table({.gm_ids = "Gia, Ann"});

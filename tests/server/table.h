@@ -94,11 +94,8 @@ public:
         return *seats_.emplace_back(std::make_unique<Seat>(*this, std::move(ip)));
     }
 
-    // Also a game master: he registers first, and is listed then.
     void sign_up(Seat& seat, const std::string& name, const std::string& password = "secret") {
-        const Staff listed = std::exchange(server->staff, Staff(ServerSettings()));
         seat.says({{"type", "register"}, {"username", name}, {"password", password}});
-        server->staff = listed;
     }
     // Registers when there is no such account yet, and logs in.
     Seat& join(const std::string& name, const std::string& password = "secret") {

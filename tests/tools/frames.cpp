@@ -74,7 +74,7 @@ struct BadStep : std::runtime_error {
     using std::runtime_error::runtime_error;
 };
 
-// Both read the same data of the game. And nobody can register a name that is listed as staff.
+// Both read the same data of the game, and the game master needn't register.
 void prepare(ServerProcess& server) {
     const std::string data = text_setting("QM_ASSET_DIR", "data");
     server.end(SIGTERM);

@@ -98,12 +98,16 @@ std::string AudioManager::find_bgm_for_map(std::string_view map) const {
     return file;
 }
 
-void AudioManager::play_login_bgm() { change_music({find_bgm("login_bgm")}, FADE_OUT); }
+void AudioManager::play_login_bgm() {
+    change_music({.file = find_bgm("login_bgm"), .kind = "stem", .asked = "login_bgm"}, FADE_OUT);
+}
 void AudioManager::play_battle_bgm() {
-    change_music({.file = find_bgm("battle_bgm"), .halfway = fights_++ % 2 == 1}, FADE_FOR_FIGHT);
+    const bool halfway = fights_++ % 2 == 1;
+    change_music({.file = find_bgm("battle_bgm"), .kind = "stem", .asked = "battle_bgm", .halfway = halfway},
+                 FADE_FOR_FIGHT);
 }
 void AudioManager::play_bgm_for_map(std::string_view map) {
-    change_music({.file = find_bgm_for_map(map), .goes_on = true}, FADE_OUT);
+    change_music({.file = find_bgm_for_map(map), .kind = "map", .asked = lower(map), .goes_on = true}, FADE_OUT);
 }
 void AudioManager::stop_bgm() { change_music({}, FADE_OUT); }
 
@@ -111,9 +115,13 @@ void AudioManager::play_jingle(std::string_view stem) {
     std::string file = find_sfx(stem);
     if (!mixer_ || file.empty()) return;
     read_ahead(file);
-    if (!tune_ && !playing_.file.empty() && !playing_.is_jingle) tune_ = {.file = playing_.file, .goes_on = true};
-    fade_out_music(FADE_FOR_JINGLE);
-    jingle_ = {.file = std::move(file), .is_jingle = true};
+    if (!tune_ && !playing_.file.empty() && !playing_.is_jingle) {
+        tune_ = playing_;
+        tune_->goes_on = true;
+        tune_->follows = false;
+    }
+    jingle_ = {.file = std::move(file), .kind = "stem", .asked = std::string(stem), .is_jingle = true};
+    make_room_for(jingle_, FADE_FOR_JINGLE);
 }
 
 void AudioManager::read_ahead(const std::string& file) {
@@ -133,15 +141,24 @@ void AudioManager::change_music(Piece tune, Duration fade_out) {
     if (!tune.file.empty()) tune_ = std::move(tune);
     if (waits) return;
     jingle_.reset();
-    fade_out_music(fade_out);
+    make_room_for(tune_, fade_out);
 }
 
-void AudioManager::fade_out_music(Duration time) {
-    if (playing_.file.empty()) return;
-    if (!playing_.is_jingle) places_[playing_.file] = mixer_->music_place();
-    playing_ = {};
-    mixer_->stop_music(time);
-    log_line("[AUDIO][BGM] fadeout {}ms", time.count());
+void AudioManager::make_room_for(std::optional<Piece>& next, Duration fade_out) {
+    const bool plays = mixer_->music_plays();
+    if (!playing_.file.empty()) {
+        if (!playing_.is_jingle) places_[playing_.file] = mixer_->music_place();
+        playing_ = {};
+        mixer_->stop_music(fade_out);
+    }
+    if (next) next->follows = plays;
+    if (!next) {
+        log_line("[AUDIO][BGM] fadeout {}ms", fade_out.count());
+    } else if (plays) {
+        log_line("[AUDIO][XFADE] fade-out {}ms -> {} '{}'", fade_out.count(), next->kind, next->asked);
+    } else {
+        log_line("[AUDIO][XFADE] nothing playing; starting {} '{}' immediately", next->kind, next->asked);
+    }
 }
 
 void AudioManager::update() {
@@ -154,12 +171,13 @@ void AudioManager::update() {
 void AudioManager::start(const Piece& piece) {
     guarded(fmt::format("[AUDIO][ERR] music_load/play failed for '{}':", piece.file), [&] {
         const double volume = piece.is_jingle ? sfx_volume() : music_volume();
-        const Duration place = piece.goes_on ? places_[piece.file] : 0ms;
+        const Duration place = piece.goes_on ? places_[piece.file] : 0ms, fade_in = place > 0ms ? FADE_IN : 0ms;
+        if (piece.follows) {
+            log_line("[AUDIO][XFADE] fade-out done; starting {}='{}' (fade-in={}ms)", piece.kind, piece.asked,
+                     fade_in.count());
+        }
         mixer_->play_music(music_files_.at(piece.file).get(), volume,
-                           {.place = place,
-                            .fade_in = place > 0ms ? FADE_IN : 0ms,
-                            .halfway = piece.halfway,
-                            .repeats = !piece.is_jingle});
+                           {.place = place, .fade_in = fade_in, .halfway = piece.halfway, .repeats = !piece.is_jingle});
         playing_ = piece;
         log_line("[AUDIO][BGM] Playing '{}' from {:.1f}s vol={:.2f}", piece.file, double(place.count()) / 1000, volume);
     });

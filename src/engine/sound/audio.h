@@ -68,7 +68,10 @@ public:
 
 private:
     struct Piece {
-        std::string file; // none: silence
+        std::string file;      // none: silence
+        std::string_view kind; // how it was asked for, for the log: by "stem" or by "map"
+        std::string asked{};
+        bool follows = false; // on music that fades out first
         bool is_jingle = false;
         bool goes_on = false; // where it was left
         bool halfway = false; // begins in the middle
@@ -83,7 +86,7 @@ private:
     std::string find_sfx(std::string_view stem);
     void read_ahead(const std::string& file);
     void change_music(Piece tune, Duration fade_out);
-    void fade_out_music(Duration time);
+    void make_room_for(std::optional<Piece>& next, Duration fade_out);
     void start(const Piece& piece);
     std::shared_ptr<const Mixer::Sound> load(const std::string& file);
 

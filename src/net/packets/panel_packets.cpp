@@ -40,7 +40,12 @@ void handle_auction_error(const Incoming& in) {
 }
 
 void handle_auction_result(const Incoming& in) {
-    in.picture.panels.market.message = "Auction action ok.";
+    Market& market = in.picture.panels.market;
+    if (text_or(in.packet, "status", "") == "changed") {
+        if (const json::object* listing = find_object(in.packet, "auction")) market.read_change(*listing);
+        return;
+    }
+    market.message = "Auction action ok.";
     in.send({{"type", "auction_snapshot"}});
 }
 

@@ -3,6 +3,7 @@
 #include <initializer_list>
 
 #include "characters/character_keys.h"
+#include "characters/player_change.h"
 #include "characters/snapshot.h"
 #include "model/map_id.h"
 
@@ -56,6 +57,10 @@ json::object changed_data(const Player& before, const Player& after, std::int64_
     }
     if (data.empty()) return data;
 
+    if (const json::value* bag = data.if_contains("inventory")) {
+        json::value items = items_between(old.at("inventory").as_array(), bag->as_array());
+        if (!items.is_null()) data.erase("inventory"), data["items"] = std::move(items);
+    }
     // Unless it is told that they are meant, the server takes neither plain hair nor fewer skills.
     if (data.contains("hair_style") || data.contains("hair_color")) {
         copy(snapshot, KeyGroup::hair, data);

@@ -60,4 +60,17 @@ void Market::read_snapshot(const json::object& packet) {
     message = "Listings updated.";
 }
 
+void Market::read_change(const json::object& told) {
+    AuctionRow row = read_row(told);
+    const auto known = std::ranges::find(listings, row.auction_id, &AuctionRow::auction_id);
+    const bool can_be_bought = text_or(told, "status", "") == "active";
+    if (known == listings.end()) {
+        if (can_be_bought) listings.push_back(std::move(row));
+    } else if (can_be_bought) {
+        *known = std::move(row);
+    } else {
+        listings.erase(known);
+    }
+}
+
 } // namespace qm

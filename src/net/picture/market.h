@@ -26,12 +26,13 @@ struct AuctionRow {
     std::int64_t least_bid() const { return std::max(starting_bid, current_bid + 1); }
 };
 
-// The auction house, as of its last snapshot.
+// The auction house. Whoever has asked for its listings once hears of each that changes.
 struct Market {
     std::vector<AuctionRow> listings; // in the server's order
     std::string message;              // how the last action ended
 
     void read_snapshot(const json::object& packet);
+    void read_change(const json::object& listing);
 };
 
 } // namespace qm

@@ -45,6 +45,11 @@ std::string line_of(const AuctionRow& row, WallTime now, const Font& font, int w
 
 const std::vector<AuctionRow>& AuctionView::listings() const { return play_.net.panels().market.listings; }
 
+const AuctionRow* AuctionView::chosen_listing() const {
+    const auto row = std::ranges::find(listings(), cursor_.name(), &AuctionRow::auction_id);
+    return row == listings().end() ? nullptr : &*row;
+}
+
 // clang-format off
 const std::vector<AuctionView::Button> AuctionView::AMONG_LISTINGS{
     {Deed::bid,         Key('b'), "Enter/B: min bid"}, // the first one is what Return does
@@ -85,7 +90,20 @@ void AuctionView::update(Tick now, const Rect&) {
     for (const AuctionRow& row : listings()) ids.push_back(row.auction_id);
     cursor_.follow(std::move(ids), MOST_ROWS);
     cursor_.update(now);
+    follow_price();
+    risen_.update(now);
     follow_bag();
+}
+
+void AuctionView::follow_price() {
+    const AuctionRow* row = chosen_listing();
+    if (!row) return;
+    const auto before = std::exchange(price_, {row->auction_id, row->current_bid});
+    if (before.first != row->auction_id) {
+        risen_ = {};
+    } else if (before != price_ && row->current_bidder != play_.player().name) {
+        risen_.begin();
+    }
 }
 
 void AuctionView::follow_bag() {
@@ -161,10 +179,15 @@ void AuctionView::carry_out(Deed deed) {
 }
 
 void AuctionView::offer(bool buys_out) {
-    if (listings().empty() || cursor_.refuses()) return;
-    const AuctionRow& row = listings()[std::size_t(cursor_.list().chosen())];
-    const std::optional<std::int64_t> amount = buys_out ? row.buyout : row.least_bid();
-    if (amount) play_.net.send({{"type", "auction_bid"}, {"auction_id", row.auction_id}, {"amount", *amount}});
+    follow_price(); // the news may have come in this very frame
+    const AuctionRow* row = chosen_listing();
+    if (!row || cursor_.refuses() || (!buys_out && risen_.refuses())) return;
+    const std::optional<std::int64_t> amount = buys_out ? row->buyout : row->least_bid();
+    if (!amount) return;
+    json::object bid{{"type", "auction_bid"}, {"auction_id", row->auction_id}, {"amount", *amount}};
+    // The server raises what is too little, but nobody binds himself to more than he reads here.
+    if (!buys_out) bid["current_bid"] = row->current_bid;
+    play_.net.send(std::move(bid));
 }
 
 void AuctionView::begin_draft() {
@@ -204,8 +227,8 @@ std::vector<AuctionView::Note> AuctionView::notes_below_sliders() const {
     constexpr Rgb HINT{200, 200, 200};
     const Note message{play_.net.panels().market.message, {255, 200, 120}, LINE};
     if (!draft_) {
-        const bool leads = !listings().empty() &&
-                           listings()[std::size_t(cursor_.list().chosen())].current_bidder == play_.player().name;
+        const AuctionRow* row = chosen_listing();
+        const bool leads = row && row->current_bidder == play_.player().name;
         return {message,
                 {leads ? "You lead the bidding: unless somebody bids more, it is yours when its time is up." : "", HINT,
                  LINE},

@@ -7,6 +7,7 @@
 #include "panels/menu/auction_draft.h"
 #include "panels/menu/view.h"
 #include "ui/click_areas.h"
+#include "ui/first_moment.h"
 #include "ui/named_cursor.h"
 
 namespace qm {
@@ -52,6 +53,9 @@ private:
     };
 
     const std::vector<AuctionRow>& listings() const;
+    // The listing under the cursor; nullptr when there is none, or when somebody else has just bought it.
+    const AuctionRow* chosen_listing() const;
+    void follow_price();
     void follow_bag();
 
     bool handle_press(const Event& event, const Pointer& pointer);
@@ -74,7 +78,9 @@ private:
     NamedCursor cursor_; // by auction id
     ClickAreas<std::size_t> rows_;
     ClickAreas<Deed> deeds_;
-    std::size_t chosen_ = 0; // the button that Return presses
+    std::size_t chosen_ = 0;                     // the button that Return presses
+    std::pair<std::string, std::int64_t> price_; // the listing under the cursor, and the highest bid on it
+    FirstMoment risen_;                          // somebody else has just bid more
     std::optional<AuctionDraft> draft_;
 };
 

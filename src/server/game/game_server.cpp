@@ -62,17 +62,17 @@ GameServer::GameServer(ServerSettings chosen, ServerFolders places, Loop loop, M
       sheets(folders.program / "psprites", file_workers),
       top_lists(folders.root / "players", staff, file_workers),
       quests(players, settings.premium_exp_multiplier, now),
-      auctions(folders.root / "auctions.json", files),
+      auctions(folders.root / "auctions.json", files, now),
       post_(loop.post) {
     world_file.recall(world_clock, weather, now.tick);
     store.on_save = [this](const PlayerRecord& record) { top_lists.renew(record); };
-    log_line("[NET][INIT] server_drives_followers={}", settings.server_drives_followers);
+    log_line("[NET][INIT] server_drives_followers={}", settings.server_drives_followers ? "True" : "False");
     log_line("[INIT] {} accounts, characters in {}", accounts.size(), (folders.root / "players").string());
     for (const std::string& name : staff.names()) {
         if (accounts.taken(name)) continue;
         log_line(
-            "[STAFF][WARN] '{}' is listed as staff and has no account. Nobody can register a listed name: take it off "
-            "the list, start again, register it, and list it then.",
+            "[STAFF][WARN] '{}' is listed as staff and has no account. Only a game that runs on this machine can "
+            "register the name.",
             escape_control(name));
     }
     const std::string map_folder = (folders.data / "maps").string();

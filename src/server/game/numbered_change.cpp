@@ -24,7 +24,7 @@ bool catch_up(GameServer& server, PlayerRecord& player, json::object& report) {
     const auto seen = find_int(report, "changes_seen");
     if (!session || !seen) return true;
     session->changes.confirm(*seen);
-    if (!session->changes.fit(report)) {
+    if (!session->changes.fit(report, player.fields())) {
         log_line("[CHANGE][UNDO] {} has used what he no longer had: he gets his gold, bag and gear anew",
                  player.name());
         apply_change(server, player, all_belongings_of(player.fields()));

@@ -2,6 +2,7 @@
 
 #include <fmt/format.h>
 
+#include <algorithm>
 #include <stdexcept>
 
 #include "base/numbers.h"
@@ -17,7 +18,7 @@
 namespace qm {
 namespace {
 
-constexpr std::int64_t SHORTEST_S = 30, USUAL_S = 600, LONGEST_S = 24 * 60 * 60;
+constexpr std::int64_t SHORTEST_S = 30, USUAL_S = 600;
 constexpr std::size_t LONGEST_ITEM_ID = 100, AUCTION_ID_DIGITS = 12;
 constexpr std::ptrdiff_t MOST_LISTINGS = 20; // of one player
 constexpr std::size_t MOST_BYTES = 25'000;   // of his listings together; twenty usual ones have half of it
@@ -42,7 +43,7 @@ void answering_refusals(GameServer& server, SessionId asker, Deed deed) {
     }
 }
 
-// His client asks for the listings then, and the others who look at them hear of it from `update_auctions`.
+// His client asks for the listings then.
 void tell_success(GameServer& server, SessionId asker, json::object listing) {
     Session* session = server.sessions.find(asker);
     if (!session) return;
@@ -84,11 +85,13 @@ Listing read_listing(const Request& request) {
     const json::object& packet = request.packet;
     Listing listing;
     listing.seller_id = request.id();
+    listing.address = request.session.ip;
     listing.quantity = number_in(packet, "quantity").value_or(0);
     listing.starting_bid = number_in(packet, "starting_bid").value_or(0);
     listing.buyout = number_in(packet, "buyout");
-    const std::int64_t duration = bound(number_in(packet, "duration_sec").value_or(USUAL_S), SHORTEST_S, LONGEST_S);
-    listing.ends_at = request.now.seconds() + static_cast<double>(duration);
+    const std::int64_t duration = number_in(packet, "duration_sec").value_or(USUAL_S);
+    listing.duration = std::chrono::seconds(bound(duration, SHORTEST_S, Listing::LONGEST.count()));
+    listing.ends = request.now.tick + listing.duration;
 
     if (listing.quantity <= 0) throw Refusal("quantity must be > 0");
     listing.item = item_on_offer(request.player, text_or(packet, "item_id", ""), listing.quantity);
@@ -103,7 +106,7 @@ Listing read_listing(const Request& request) {
     if (request.server.auctions.bytes_of(request.id()) > MOST_BYTES) {
         throw Refusal("Your listings take up too much room already.");
     }
-    if (!request.server.auctions.has_room_for(listing)) throw Refusal("The auction house is full.");
+    if (!request.server.auctions.has_room_for(listing)) throw Refusal("The auction house has no room for that.");
     return listing;
 }
 
@@ -115,8 +118,9 @@ void list_item(const Request& request) {
         server.store.save(request.player, request.now.tick);
         server.auctions.keep(listing);
     });
+    show_change(server, listing, "active", request.now);
     announce_listing(server, request.player, listing, request.now);
-    tell_success(server, request.session.id, listing.to_public_dict());
+    tell_success(server, request.session.id, listing.to_public_dict(request.now));
 }
 
 // ---- Bidding --------------------------------------------------------------------------------------------------------
@@ -125,6 +129,9 @@ struct Bid {
     SessionId asker;
     std::string auction_id;
     std::int64_t offer = 0;
+    // The highest bid as his screen showed it. What he offers is raised to the least that counts, and nobody shall bind
+    // himself to more than he has read.
+    std::optional<std::int64_t> highest_seen;
     Moment now;
 };
 
@@ -138,8 +145,11 @@ Listing with_bid(const AuctionHouse& house, const Bid& bid, const PlayerRecord& 
     const Listing* found = house.find(bid.auction_id);
     if (!found) throw Refusal("auction not found");
     if (!house.is_active(bid.auction_id)) throw Refusal("auction is not active");
-    if (found->ends_at <= bid.now.seconds()) throw Refusal("auction already ended");
+    if (found->ends <= bid.now.tick) throw Refusal("auction already ended");
     if (found->current_bidder == bidder.name()) throw Refusal("you are already the highest bidder");
+    if (bid.highest_seen.value_or(found->current_bid) != found->current_bid) {
+        throw Refusal(fmt::format("The highest bid is {} gil by now.", found->current_bid));
+    }
 
     Listing listing = *found;
     listing.take_bid(bidder.name(), found->bid_for(bid.offer));
@@ -153,17 +163,20 @@ void buy_out(GameServer& server, const Bid& bid, Fetched seller, Fetched buyer) 
     if (!seller.record || !buyer.record) throw Refusal("That listing can't be bought right now.");
     const Listing listing = with_bid(server.auctions, bid, *buyer.record);
     sell(server, listing, *seller.record, *buyer.record, HowSold::buyout, bid.now);
-    tell_success(server, bid.asker, listing.to_public_dict("sold"));
+    show_change(server, listing, "sold", bid.now);
+    tell_success(server, bid.asker, listing.to_public_dict(bid.now, "sold"));
 }
 
 void place_bid(const Request& request) {
     GameServer& server = request.server;
     const std::int64_t offer = number_in(request.packet, "amount").value_or(0);
-    const Bid bid{request.session.id, text_or(request.packet, "auction_id", ""), offer, request.now};
+    const Bid bid{request.session.id, text_or(request.packet, "auction_id", ""), offer,
+                  number_in(request.packet, "current_bid"), request.now};
     const Listing listing = with_bid(server.auctions, bid, request.player);
     if (listing.buyout != listing.current_bid) {
         server.auctions.keep(listing);
-        return tell_success(server, bid.asker, listing.to_public_dict());
+        show_change(server, listing, "active", bid.now);
+        return tell_success(server, bid.asker, listing.to_public_dict(bid.now));
     }
     request.session.on_hold = true;
     server.change_players(listing.seller_id, request.id(), bid.now, [&server, bid](Fetched seller, Fetched buyer) {
@@ -175,10 +188,10 @@ void place_bid(const Request& request) {
 } // namespace
 
 void handle_auction_snapshot(const Request& request) {
-    const EncodedPacket& snapshot = request.server.auctions.snapshot();
-    request.server.auctions.watched_by(request.session.id, request.now.tick);
-    request.session.allowance.spend(snapshot.line.size() / CHARGED_ONE_BYTE_IN);
-    request.server.outbox.send(request.session, snapshot);
+    AuctionHouse& house = request.server.auctions;
+    if (std::ranges::count(house.viewers, request.session.id) == 0) house.viewers.push_back(request.session.id);
+    request.session.allowance.spend(house.snapshot().line.size() / CHARGED_ONE_BYTE_IN);
+    request.server.outbox.send(request.session, house.snapshot());
 }
 
 void handle_auction_list(const Request& request) {

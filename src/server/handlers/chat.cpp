@@ -31,6 +31,13 @@ bool may_talk(const Request& request) {
            budgets.talk_from.spend(ip, now) == 0ms;
 }
 
+bool asks_too_many(const Request& request) {
+    Budgets& budgets = request.server.budgets;
+    const std::string& ip = request.session.ip;
+    return budgets.requests.spend(request.id(), request.now.tick) > 0ms ||
+           (!is_this_machine(ip) && budgets.requests_from.spend(ip, request.now.tick) > 0ms);
+}
+
 } // namespace
 
 json::object system_line(std::string_view message, std::string_view channel) {
@@ -59,11 +66,14 @@ bool talks_too_fast(const Request& request) {
     return true;
 }
 
-bool asks_too_many(const Request& request) {
-    Budgets& budgets = request.server.budgets;
-    const std::string& ip = request.session.ip;
-    return budgets.requests.spend(request.id(), request.now.tick) > 0ms ||
-           (!is_this_machine(ip) && budgets.requests_from.spend(ip, request.now.tick) > 0ms);
+std::string ask(const Request& request, Requests& requests, const std::string& player) {
+    const Tick now = request.now.tick;
+    if (const auto rest = requests.rest(request.id(), player, now); rest > 0s) {
+        return fmt::format("You have asked {} three times. Try again in {}s.", player, rest.count());
+    }
+    if (asks_too_many(request)) return "You ask too many players. Wait a moment.";
+    requests.ask(request.id(), player, now);
+    return {};
 }
 
 std::string display_name(const GameServer& server, const PlayerRecord& player) {
@@ -75,7 +85,7 @@ std::string display_name(const GameServer& server, const PlayerRecord& player) {
 PlayerRecord* meant_player(const GameServer& server, std::string_view typed) {
     const std::string part = lower(trim(typed));
     if (part.empty()) return nullptr;
-    if (PlayerRecord* player = server.players.find(part)) return player;
+    if (server.accounts.taken(part)) return server.players.find(part);
     PlayerRecord* best = nullptr;
     for (const auto& player : server.players.all()) {
         if (!contains(lower(player->name()), part)) continue;
@@ -104,9 +114,8 @@ void handle_whisper(const Request& request) {
     const std::string message = message_of(request);
     const std::string_view text = trim(message);
     if (text.empty()) return request.reply(server_line("Usage: /whisper <player> <message>"));
-    // The whole name: when a friend has just left, somebody else with a similar one mustn't hear it.
     const std::string typed(trim(text_or(request.packet, "target", "")));
-    const PlayerRecord* target = request.server.players.find(typed);
+    const PlayerRecord* target = meant_player(request.server, typed);
     if (!target) return request.reply(server_line("Whisper failed: unknown player '" + typed + "'."));
     if (!has_friend(request.player, target->name())) {
         return request.reply(server_line("Whisper failed: player is not on your friends list."));

@@ -37,10 +37,9 @@ void handle_friend_request(const Request& request) {
     if (const auto wait = server.friend_requests.wait(request.id(), name, request.now.tick); wait > 0s) {
         return request.reply(server_line(fmt::format("Friend request already sent. Try again in {}s.", wait.count())));
     }
-    if (asks_too_many(request)) {
-        return request.reply(server_line("You ask too many players. Wait a moment."));
+    if (const std::string reason = ask(request, server.friend_requests, name); !reason.empty()) {
+        return request.reply(server_line(reason));
     }
-    server.friend_requests.ask(request.id(), name, request.now.tick);
     server.outbox.send_to(name, json::object{{"type", "friend_request"},
                                              {"from", request.id()},
                                              {"from_name", display_name(server, request.player)}});
@@ -66,7 +65,7 @@ void handle_friend_decline(const Request& request) {
     Requests& requests = request.server.friend_requests;
     const PlayerRecord* inviter = asking_player(request);
     if (!inviter || !requests.is_open(inviter->name(), request.id())) return;
-    requests.decline(inviter->name(), request.id(), request.now.tick);
+    requests.decline(inviter->name(), request.id());
     request.server.outbox.send_to(inviter->name(), server_line(request.id() + " declined your friend request."));
 }
 

@@ -4,153 +4,15 @@
 
 #include "base/log.h"
 #include "base/text.h"
-#include "characters/class_choice.h"
-#include "model/job_class.h"
 #include "server/handlers/fight/endings.h"
 #include "server/handlers/link_reminder.h"
+#include "server/handlers/login_form.h"
 #include "server/handlers/parties.h"
 #include "server/realm/public_record.h"
-#include "server/store/starter_outfit.h"
 #include "server/store/updates.h"
 
 namespace qm {
 namespace {
-
-std::string credential(const json::object& packet, std::string_view key) {
-    return std::string(trim(text_or(packet, key, "")));
-}
-
-// A name this long is nobody's, and needn't fill the log.
-std::string user_name(const json::object& packet) {
-    return std::string(first_characters(credential(packet, "username"), 40));
-}
-
-void answer(GameServer& server, Session& session, std::string_view type, bool success, json::object data) {
-    server.outbox.send(session, json::object{{"type", type}, {"success", success}, {"data", std::move(data)}});
-}
-
-std::string later(std::chrono::milliseconds wait) {
-    const auto seconds = std::chrono::ceil<std::chrono::seconds>(wait).count();
-    return fmt::format("Please try again in {} second{}.", seconds, seconds == 1 ? "" : "s");
-}
-
-// The server's own machine may stand for all players of a tunnel, and for all those of a test.
-std::chrono::milliseconds spend(Budget& budget, std::string_view who, std::string_view ip, Moment now) {
-    return is_this_machine(ip) ? 0ms : budget.spend(who, now.tick);
-}
-
-// Names that would speak with the game's own voice.
-bool is_reserved_name(std::string_view name) {
-    for (const char* reserved : {"server", "system", "announce", "announcement", "you"}) {
-        if (equal_ignoring_case(name, reserved)) return true;
-    }
-    return false;
-}
-
-// --- Registration ---
-
-constexpr const char* NAME_TAKEN = "Username already exists";
-constexpr Rgb USUAL_HAIR_COLOR{72, 52, 40};
-
-bool is_offered_class(std::string_view jobclass) {
-    return std::find(OFFERED_CLASSES.begin(), OFFERED_CLASSES.end(), jobclass) != OFFERED_CLASSES.end();
-}
-
-struct Registration {
-    std::string name, password, jobclass, hair_style;
-    std::optional<Rgb> hair_color;
-};
-
-// Reads the packet; returns why it is refused, or nothing.
-std::string read_registration(GameServer& server, const json::object& packet, Registration& wish) {
-    wish.name = user_name(packet);
-    wish.password = credential(packet, "password");
-    wish.jobclass = canon_jobclass_name(credential(packet, "jobclass"));
-    const std::string hair = credential(packet, "hair_style");
-
-    if (wish.name.empty() || wish.password.empty()) return "Username and password are required.";
-    if (!valid_username(wish.name)) return USERNAME_RULE;
-    if (!valid_password(wish.password)) return "Password must be at least 4 characters.";
-    if (!wish.jobclass.empty() && !is_offered_class(wish.jobclass)) return "Invalid class selection.";
-    const auto style = hair.empty() ? server.hair.default_style() : server.hair.find(hair);
-    if (!style) return "Invalid hairstyle selection.";
-    wish.hair_style = *style;
-    const json::value* color = find(packet, "hair_color");
-    wish.hair_color = color ? as_rgb(*color) : USUAL_HAIR_COLOR;
-    if (!wish.hair_color) return "Invalid hair color selection.";
-    if (is_reserved_name(wish.name) || server.accounts.taken(wish.name) || server.players.find(wish.name)) {
-        return NAME_TAKEN;
-    }
-    // Or whoever comes first would be staff.
-    if (server.staff.is_staff(wish.name)) return "This name is reserved.";
-    return {};
-}
-
-PlayerRecord new_character(GameServer& server, const Registration& wish, Moment now) {
-    json::object fields{{"hair_style", wish.hair_style},
-                        {"hair_color", to_json(wish.hair_color)},
-                        {"vanity_body", starter_shirt()},
-                        {"vanity_legs", starter_trousers()}};
-    if (!wish.jobclass.empty()) fields["jobclass"] = wish.jobclass;
-    return complete_record(wish.name, std::move(fields), server.rules, now);
-}
-
-// First the account, then its character: should the program end between the two, the name is not lost, since the
-// account's owner can log in and gets a new character.
-void create_account(GameServer& server, SessionId id, const Registration& wish, PasswordHash entry, Moment now) {
-    const auto finish = [&server, id, wish](bool on_disk, const std::string& player) {
-        server.accounts.release(wish.name);
-        Session* session = server.sessions.find(id);
-        if (on_disk) {
-            const auto as_class = [&](fmt::format_string<const std::string&> words) {
-                return wish.jobclass.empty() ? "" : fmt::format(words, wish.jobclass);
-            };
-            log_line("[REGISTER] {} registered{} (login required).", wish.name, as_class(" as {}"));
-            server.tell_community(BotPath::playertransition,
-                                  fmt::format("🟢 **{}** has registered{}.", wish.name, as_class(" as **{}**")));
-        }
-        if (!session) return;
-        if (on_disk) {
-            answer(server, *session, "register_result", true, {{"player", parse_json(player)}});
-        } else {
-            answer(server, *session, "register_result", false,
-                   {{"reason", "The server cannot save characters right now. Please try again later."}});
-        }
-        server.release(*session);
-    };
-    server.accounts.put(wish.name, std::move(entry), [&server, wish, now, finish](bool on_disk) {
-        if (!on_disk) {
-            server.accounts.remove(wish.name); // so that he can try again
-            return finish(false, "");
-        }
-        PlayerRecord record = new_character(server, wish, now);
-        server.store.save(record, now.tick, [finish, text = record.to_text()](bool saved) { finish(saved, text); });
-    });
-}
-
-void refuse_registration(GameServer& server, Session& session, std::string_view name, std::string_view reason) {
-    if (session.is_noted) log_line("[REGISTER][REJECT] {} '{}': {}", session.peer, escape_control(name), reason);
-    answer(server, session, "register_result", false, {{"reason", reason}});
-}
-
-// Somebody may have been quicker. And a character without an account is somebody's all the same.
-void register_unless_taken(GameServer& server, SessionId id, const Registration& wish, PasswordHash entry, Moment now) {
-    const auto refuse = [&server, id, name = wish.name] {
-        Session* session = server.sessions.find(id);
-        if (!session) return;
-        refuse_registration(server, *session, name, NAME_TAKEN);
-        server.release(*session);
-    };
-    if (server.accounts.taken(wish.name)) return refuse();
-    server.accounts.reserve(wish.name);
-    server.store.has(wish.name, [&server, id, wish, entry, now, refuse](bool stored) {
-        if (!stored) return create_account(server, id, wish, entry, now);
-        server.accounts.release(wish.name);
-        refuse();
-    });
-}
-
-// --- Login ---
 
 // In bytes that he might have said. Whoever only knocks does so once a second before long.
 constexpr std::size_t COST_OF_A_REFUSAL = 100'000;
@@ -327,10 +189,10 @@ struct Attempt {
         // Whoever hasn't come of late needs nothing of what his neighbours may have spent.
         const bool comes_again = server.budgets.logins.spent(name, now.tick) > 0;
         if (const auto wait = spend(server.budgets.logins, name, ip, now); wait > 0ms) {
-            return refuse("You have logged in too often. " + later(wait));
+            return refuse("You have logged in too often. " + try_later(wait));
         }
         if (const auto wait = comes_again ? spend(server.budgets.logins_from, ip, ip, now) : 0ms; wait > 0ms) {
-            return refuse("Too many people log in from your network. " + later(wait));
+            return refuse("Too many people log in from your network. " + try_later(wait));
         }
         if (!server.sessions.log_in(*session, name)) return load();
         server.passwords.let_in(ip);
@@ -345,28 +207,6 @@ struct Attempt {
 };
 
 } // namespace
-
-void handle_register(const Visit& visit) {
-    GameServer& server = visit.server;
-    server.look_for_hair(visit.now.tick);
-    Registration wish;
-    if (const std::string reason = read_registration(server, visit.packet, wish); !reason.empty()) {
-        return refuse_registration(server, visit.session, wish.name, reason);
-    }
-    const std::string& ip = visit.session.ip;
-    if (const auto wait = spend(server.budgets.registrations, ip, ip, visit.now); wait > 0ms) {
-        return refuse_registration(server, visit.session, wish.name,
-                                   "Too many new characters come from your network. " + later(wait));
-    }
-    visit.session.on_hold = true;
-    const std::string password = std::exchange(wish.password, {});
-    server.passwords.add(
-        visit.session, 0, visit.now.tick,
-        [password, rounds = server.settings.password_rounds] { return hash_password(password, rounds); },
-        [&server, id = visit.session.id, wish, now = visit.now](PasswordHash entry) {
-            register_unless_taken(server, id, wish, std::move(entry), now);
-        });
-}
 
 void handle_login(const Visit& visit) {
     GameServer& server = visit.server;
@@ -387,7 +227,7 @@ void handle_login(const Visit& visit) {
     if (const auto wait = guesses.spend(attempt.guesser(), visit.now.tick); wait > 0ms) {
         Budget& aside = server.budgets.guesses_aside;
         if (!attempt.seems_the_owners(visit.session) || aside.spend(attempt.guesser(), visit.now.tick) > 0ms) {
-            return attempt.refuse("Too many wrong passwords for this name. " + later(wait));
+            return attempt.refuse("Too many wrong passwords for this name. " + try_later(wait));
         }
     }
     visit.session.on_hold = true;

@@ -51,9 +51,7 @@ void show_departure(GameServer& server, const std::string& player, const PartyTa
 
 // An invitation ends when it can be repeated.
 bool is_invited_by(const PlayerRecord& inviter, const Request& request) {
-    const Requests& invitations = request.server.party_invitations;
-    return invitations.is_open(inviter.name(), request.id()) &&
-           invitations.wait(inviter.name(), request.id(), request.now.tick) > 0s;
+    return request.server.party_invitations.wait(inviter.name(), request.id(), request.now.tick) > 0s;
 }
 
 // As the packet spells it, for the log.
@@ -98,13 +96,9 @@ void handle_party_invite(const Request& request) {
     GameServer& server = request.server;
     const std::string wish(trim(text_or(request.packet, "target", "")));
     const PlayerRecord* target = server.players.find(wish);
-    if (const std::string reason = refusal(request, wish, target); !reason.empty()) {
-        return request.reply(system_line(reason));
-    }
-    if (asks_too_many(request)) {
-        return request.reply(system_line("You ask too many players. Wait a moment."));
-    }
-    server.party_invitations.ask(request.id(), target->name(), request.now.tick);
+    std::string reason = refusal(request, wish, target);
+    if (reason.empty()) reason = ask(request, server.party_invitations, target->name());
+    if (!reason.empty()) return request.reply(system_line(reason));
 
     // A follower invites into the party he is in.
     std::vector<std::string> members = server.parties.members(request.id());
@@ -153,7 +147,7 @@ void handle_party_invite_accept(const Request& request) {
 void handle_party_invite_decline(const Request& request) {
     const PlayerRecord* inviter = named_player(request, "to");
     if (!inviter || !is_invited_by(*inviter, request)) return;
-    request.server.party_invitations.decline(inviter->name(), request.id(), request.now.tick);
+    request.server.party_invitations.decline(inviter->name(), request.id());
     say(request.server, inviter->name(), request.id() + " declined your party invite.");
 }
 

@@ -196,6 +196,14 @@ void take_maxima(PlayerRecord& player, const Report& report) {
     }
 }
 
+// What he tells of his bag by what has changed in it.
+void take_items(PlayerRecord& player, const Report& report) {
+    const PlayerChange told = told_items(report.data);
+    if (told.items.empty() || !report.brings_belongings) return;
+    json::object fields = fields_after(told, player.fields());
+    if (ReportedValue bag = reported::items(fields["inventory"])) take(player, "inventory", *std::move(bag));
+}
+
 // Their names are the client's.
 void take_statuses(PlayerRecord& player, const Report& report) {
     const json::object& fields = player.fields();
@@ -221,6 +229,7 @@ void take_progress(const Request& request, Report& report) {
         if (!value || std::find(others.begin(), others.end(), key.name) != others.end()) continue;
         take(player, key.name, std::move(*value));
     }
+    take_items(player, report);
     take_statuses(player, report);
     if (const json::value* direction = find(report.data, "direction")) {
         player.face(bound<std::int64_t>(as_int(*direction).value_or(player.direction()), 0, 3));

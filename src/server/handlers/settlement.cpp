@@ -60,20 +60,13 @@ bool settle(GameServer& server, Listing listing, Fetched seller, Fetched bidder,
     return false;
 }
 
-// Every listing in one line may be long, so only those hear of a change who look at them, and once in a tick.
-void tell_viewers(GameServer& server, Tick now) {
-    for (const SessionId viewer : server.auctions.viewers_of_news(now)) {
-        if (Session* session = server.sessions.find(viewer)) server.outbox.send(*session, server.auctions.snapshot());
-    }
-}
-
 using Round = std::vector<std::string>; // the listings of one tick, the next one last
 
 // One after the other, with the game going on in between: after a day without a server there may be thousands.
 void settle_next(GameServer& server, const std::shared_ptr<Round>& round, Moment now) {
     if (round->empty()) {
         server.auctions.settling = false;
-        return tell_viewers(server, now.tick);
+        return;
     }
     // Nothing else touches a listing that has ended.
     const Listing listing = *server.auctions.find(round->back());
@@ -93,8 +86,11 @@ void settle_next(GameServer& server, const std::shared_ptr<Round>& round, Moment
 
 void update_auctions(GameServer& server, Moment now) {
     AuctionHouse& house = server.auctions;
+    if (house.follow_clock(now)) tell_viewers(server, house.snapshot());
     if (house.settling) return;
-    house.end_due(now);
+    for (const Listing& listing : house.end_due(now.tick)) {
+        show_change(server, listing, listing.current_bidder.empty() ? "expired" : "sold", now);
+    }
     const auto round = std::make_shared<Round>(house.ended());
     std::reverse(round->begin(), round->end());
     house.settling = true;

@@ -19,8 +19,9 @@ bool UnconfirmedChanges::replace_belongings() const {
     return std::any_of(changes_.begin(), changes_.end(), replaces_belongings);
 }
 
-bool UnconfirmedChanges::fit(const json::object& report) const {
-    return replace_belongings() || has_what_they_take(report, changes_);
+bool UnconfirmedChanges::fit(const json::object& report, const json::object& record) const {
+    return replace_belongings() ||
+           (has_what_they_take(report, changes_) && has_what_they_take(record, {told_items(report)}));
 }
 
 bool UnconfirmedChanges::catch_up(json::object& report) {

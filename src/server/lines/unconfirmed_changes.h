@@ -17,8 +17,8 @@ public:
     void confirm(std::int64_t n);
 
     // Whether these changes can be done to what the player owns by this report. They can't when he has meanwhile worn,
-    // sold, used up or spent what one of them takes.
-    bool fit(const json::object& report) const;
+    // sold, used up or spent what one of them takes. The record has them already.
+    bool fit(const json::object& report, const json::object& record) const;
     // Does the changes to the fields of the report. False when one of them has replaced all that the player owns by it.
     bool catch_up(json::object& report);
 

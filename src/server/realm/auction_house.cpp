@@ -7,11 +7,10 @@ namespace qm {
 namespace {
 
 constexpr std::size_t LARGEST_SNAPSHOT = 1'000'000;
-constexpr auto VIEWER_STAYS = std::chrono::minutes(1);
 constexpr std::string_view BEFORE_LIST = R"({"type":"auction_snapshot","auctions":[)", AFTER_LIST = "]}\n";
 constexpr auto PERMISSIONS = fs::perms::owner_read | fs::perms::owner_write | fs::perms::group_read;
 
-std::string text_of(const Listing& listing) { return write_json(listing.to_public_dict()); }
+std::string text_of(const Listing& listing, Moment now) { return write_json(listing.to_public_dict(now)); }
 
 void append(std::string& list, std::string_view element) {
     if (list.back() != '[') list += ',';
@@ -20,19 +19,23 @@ void append(std::string& list, std::string_view element) {
 
 } // namespace
 
-AuctionHouse::Entry::Entry(Listing one)
-    : listing(std::move(one)), shown(text_of(listing)), stored(write_json(listing.to_stored_dict())) {}
+void AuctionHouse::Entry::write(Moment now) {
+    shown = text_of(listing, now);
+    stored = write_json(listing.to_stored_dict(now));
+}
 
-AuctionHouse::AuctionHouse(fs::path file, JsonFiles& files) : file_(std::move(file)), files_(files) {
+AuctionHouse::AuctionHouse(fs::path file, JsonFiles& files, Moment now)
+    : file_(std::move(file)), files_(files), clock_(now) {
     const auto stored = read_json_file(file_);
     if (!stored) return;
     if (!stored->is_array()) throw JsonError(file_.string() + " is damaged: it is no list");
     for (const json::value& entry : stored->get_array()) {
-        const auto listing = entry.is_object() ? Listing::from_stored_dict(entry.get_object()) : std::nullopt;
+        const auto listing = entry.is_object() ? Listing::from_stored_dict(entry.get_object(), now) : std::nullopt;
         if (!listing || find(listing->auction_id)) {
             throw JsonError(file_.string() + " is damaged at listing " + std::to_string(entries_.size() + 1));
         }
-        entries_.emplace_back(*listing);
+        entries_.emplace_back().listing = *listing;
+        entries_.back().write(now);
     }
 }
 
@@ -51,10 +54,6 @@ bool AuctionHouse::is_active(std::string_view auction_id) const {
     return entry != entries_.end() && !entry->ended;
 }
 
-bool AuctionHouse::has_room_for(const Listing& listing) const {
-    return snapshot().line.size() + 1 + text_of(listing).size() <= LARGEST_SNAPSHOT;
-}
-
 std::ptrdiff_t AuctionHouse::listings_of(std::string_view seller) const {
     return std::count_if(entries_.begin(), entries_.end(),
                          [&](const Entry& entry) { return entry.listing.seller_id == seller; });
@@ -66,15 +65,21 @@ std::size_t AuctionHouse::bytes_of(std::string_view seller) const {
     return bytes;
 }
 
+bool AuctionHouse::has_room_for(const Listing& listing) const {
+    const std::size_t size = text_of(listing, clock_).size() + 1;
+    std::size_t taken = size, from_there = size;
+    for (const Entry& entry : entries_) {
+        taken += entry.shown.size() + 1;
+        if (entry.listing.address == listing.address) from_there += entry.shown.size() + 1;
+    }
+    return taken + from_there <= LARGEST_SNAPSHOT;
+}
+
 void AuctionHouse::keep(Listing listing) {
     const auto index = static_cast<std::size_t>(place_of(listing.auction_id) - entries_.cbegin());
-    Entry entry(std::move(listing));
-    if (index < entries_.size()) {
-        entry.ended = entries_[index].ended;
-        entries_[index] = std::move(entry);
-    } else {
-        entries_.push_back(std::move(entry));
-    }
+    if (index == entries_.size()) entries_.emplace_back();
+    entries_[index].listing = std::move(listing);
+    entries_[index].write(clock_);
     changed();
 }
 
@@ -85,12 +90,15 @@ void AuctionHouse::remove(std::string_view auction_id) {
     changed();
 }
 
-void AuctionHouse::end_due(Moment now) {
-    bool any = false;
+std::vector<Listing> AuctionHouse::end_due(Tick now) {
+    std::vector<Listing> over;
     for (Entry& entry : entries_) {
-        if (!entry.ended && entry.listing.ends_at <= now.seconds()) any = entry.ended = true;
+        if (entry.ended || entry.listing.ends > now) continue;
+        entry.ended = true;
+        over.push_back(entry.listing);
     }
-    if (any) display_changed();
+    if (!over.empty()) snapshot_.reset();
+    return over;
 }
 
 std::vector<std::string> AuctionHouse::ended() const {
@@ -110,26 +118,16 @@ const EncodedPacket& AuctionHouse::snapshot() const {
     return snapshot_.emplace(line.append(AFTER_LIST), false);
 }
 
-void AuctionHouse::watched_by(SessionId viewer, Tick now) {
-    std::erase_if(viewers_, [&](const Viewer& one) { return one.session == viewer || one.until <= now; });
-    viewers_.push_back({viewer, now + VIEWER_STAYS});
-}
-
-std::vector<SessionId> AuctionHouse::viewers_of_news(Tick now) {
-    std::vector<SessionId> sessions;
-    for (Viewer& viewer : viewers_) {
-        if (std::exchange(viewer.is_behind, false) && viewer.until > now) sessions.push_back(viewer.session);
-    }
-    return sessions;
-}
-
-void AuctionHouse::display_changed() {
-    snapshot_.reset();
-    for (Viewer& viewer : viewers_) viewer.is_behind = true;
+bool AuctionHouse::follow_clock(Moment now) {
+    if (std::chrono::abs(now.wall - clock_.wall - (now.tick - clock_.tick)) < 1s) return false;
+    clock_ = now;
+    for (Entry& entry : entries_) entry.write(now);
+    changed();
+    return true;
 }
 
 void AuctionHouse::changed() {
-    display_changed();
+    snapshot_.reset();
     std::string list = "[";
     for (const Entry& entry : entries_) append(list, entry.stored);
     files_.write(file_, list + "]", PERMISSIONS);

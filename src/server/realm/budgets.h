@@ -11,7 +11,7 @@ struct Budgets {
     Budget talk{10, 500ms};     // lines that others read
     Budget requests{10, 5s};    // to be his friend, or to join his party
     Budget scoldings{1, 5s};    // for talking too fast: one for each flood, not one for each line
-    Budget banners{1, 1min};    // golden letters on all screens
+    Budget banners{5, 12s};     // golden letters on all screens
     Budget logins{10, 20s};     // all others are told of each
     Budget seldom_talk{1, 10s}; // lines so rare that the address doesn't count
     Budget level_ups{10, 30s};  // that all others see
@@ -21,7 +21,7 @@ struct Budgets {
     Budget logins_from{60, 2s};
     Budget talk_from{60, 200ms};
     Budget requests_from{30, 2s};
-    Budget banners_from{5, 12s};
+    Budget banners_from{30, 12s};
     Budget registrations{30, 2min};
     Budget form_lists{80, 50ms};  // of the players, for those at the login form
     Budget versions{100, 100ms};  // questions for the newest client

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "base/numbers.h"
 #include "base/text_or_null.h"
 #include "characters/stored_bag.h"
 
@@ -42,7 +43,7 @@ bool Listing::drop_highest_bid() {
 
 std::int64_t Listing::payout() const { return current_bid - current_bid / FEE_IS_ONE_IN; }
 
-json::object Listing::to_public_dict(std::string_view status) const {
+json::object Listing::to_public_dict(Moment now, std::string_view status) const {
     return {{"auction_id", auction_id},
             {"item_id", item_id()},
             {"quantity", quantity},
@@ -50,22 +51,24 @@ json::object Listing::to_public_dict(std::string_view status) const {
             {"buyout", buyout ? json::value(*buyout) : json::value()},
             {"current_bid", current_bid},
             {"current_bidder", text_or_null(current_bidder)},
-            {"ends_at", ends_at},
+            {"ends_at", static_cast<double>(now.ms_at(ends)) / 1'000},
             {"status", status},
             {"seller_id", seller_id},
             {"rarity", text_or_null(text_or(item, "rarity", ""))},
             {"item_payload", item}};
 }
 
-json::object Listing::to_stored_dict() const {
-    json::object stored = to_public_dict();
+json::object Listing::to_stored_dict(Moment now) const {
+    json::object stored = to_public_dict(now);
+    stored["duration_sec"] = duration.count();
+    stored["address"] = address;
     if (outbid.empty()) return stored;
     json::array& bids = stored["outbid"].emplace_array();
     for (const Bid& bid : outbid) bids.push_back({{"bidder", bid.bidder}, {"amount", bid.amount}});
     return stored;
 }
 
-std::optional<Listing> Listing::from_stored_dict(const json::object& object) {
+std::optional<Listing> Listing::from_stored_dict(const json::object& object, Moment now) {
     Listing listing;
     listing.auction_id = text_or(object, "auction_id", "");
     listing.seller_id = text_or(object, "seller_id", "");
@@ -74,7 +77,13 @@ std::optional<Listing> Listing::from_stored_dict(const json::object& object) {
     listing.quantity = int_or(object, "quantity", 0);
     listing.starting_bid = int_or(object, "starting_bid", 0);
     if (find(object, "buyout")) listing.buyout = int_or(object, "buyout", 0);
-    listing.ends_at = real_or(object, "ends_at", 0);
+    listing.address = text_or(object, "address", "");
+    using Seconds = std::chrono::duration<double>;
+    const std::int64_t duration = int_or(object, "duration_sec", LONGEST.count());
+    listing.duration = std::chrono::seconds(bound<std::int64_t>(duration, 0, LONGEST.count()));
+    // The wall clock may have been wrong then, or be so now.
+    const Seconds left = bound<Seconds>(Seconds(real_or(object, "ends_at", 0) - now.seconds()), 0s, listing.duration);
+    listing.ends = now.tick + std::chrono::duration_cast<Tick::duration>(left);
     listing.current_bid = int_or(object, "current_bid", 0);
     listing.current_bidder = text_or(object, "current_bidder", "");
     if (const json::array* bids = find_array(object, "outbid")) {

@@ -90,7 +90,6 @@ TEST(AuctionView, AnnListsThreePotionsAndBobBidsAndBuysThemOut) {
     bob.open_menu("AUCTION");
     EXPECT_TRUE(bob.shows("3x Potion  BID:100  BUY:300  TOP:-  ENDS:59"));
     bob.press(Key('b'));
-    ground.pass(6s);                                     // who only looks hears of it a little later
     EXPECT_TRUE(ann.shows("BID:111  BUY:300  TOP:Bob")); // the house raises it by a tenth
     bob.press(Key('b'));
     EXPECT_TRUE(bob.shows("Error: you are already the highest bidder") && bob.shows("You lead the bidding"));
@@ -111,6 +110,33 @@ TEST(AuctionView, AnnListsThreePotionsAndBobBidsAndBuysThemOut) {
     }
 }
 
+TEST(AuctionView, WhoeverBidsPaysWhatHeHasRead) {
+    Playground ground;
+    Guest &ann = trader(ground, "Ann", 0), &bob = trader(ground, "Bob", 1), &cid = trader(ground, "Cid", 0);
+    for (Guest* one : {&ann, &cid}) one->net().change_character([](Player& who) { who.gold = 20'000; });
+    lists(bob, 1, 100, nullptr);
+    ann.delay = 150ms;
+    ann.open_menu("AUCTION");
+    ground.pass(2min);
+    const std::string id = ann.net().panels().market.listings.at(0).auction_id;
+    const auto cid_bids = [&](int amount) {
+        cid.sends({{"type", "auction_bid"}, {"auction_id", id}, {"amount", amount}});
+    };
+    cid_bids(9'000);
+    ann.press(Key('b')); // she still reads 100
+    ground.pass(1s);
+    EXPECT_TRUE(ann.shows("BID:9000  BUY:-  TOP:Cid") && ann.shows("Error: The highest bid is 9000 gil by now."));
+    ann.press(Key('b'));
+    ground.pass(1s);
+    EXPECT_TRUE(ann.shows("BID:9900  BUY:-  TOP:Ann"));
+
+    cid_bids(12'000);
+    ground.pass(200ms); // it is on her screen, and her finger already on its way
+    ann.press(Key('b'));
+    ground.pass(1s);
+    EXPECT_TRUE(ann.shows("TOP:Cid"));
+}
+
 TEST(AuctionView, AListingThatIsNotHeardOrRefusedCostsNothing) {
     Playground ground;
     Guest& ann = trader(ground, "Ann", 5);
@@ -119,8 +145,8 @@ TEST(AuctionView, AListingThatIsNotHeardOrRefusedCostsNothing) {
     ann.delay = 1h;
     ann.press(Key('l'));
     EXPECT_THAT(ann.sent("auction_list"), SizeIs(1));
-    ann.hears({{"type", "auction_error"}, {"message", "The auction house is full."}});
-    EXPECT_TRUE(ann.shows("Error: The auction house is full."));
+    ann.hears({{"type", "auction_error"}, {"message", "The auction house has no room for that."}});
+    EXPECT_TRUE(ann.shows("Error: The auction house has no room for that."));
     EXPECT_EQ(potions_of(ann), 5);
     ann.delay = 0ms;
     ann.log_in_again();

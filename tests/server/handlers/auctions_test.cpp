@@ -61,7 +61,7 @@ TEST_F(Auctions, TheHighestBidderBuysWhatWasTakenFromTheBag) {
     bob.says(bid(id, 112));
     bob.leaves();
     pass(6s);
-    EXPECT_TRUE(cid.last("auction_snapshot").at("auctions").as_array().empty());
+    EXPECT_EQ(cid.last("auction_result").at("auction").at("status"), "sold");
     EXPECT_EQ(wealth("Ann"), Wealth(621, 3));
     EXPECT_EQ(wealth("Bob"), Wealth(377, 2));
     EXPECT_EQ(wealth("Cid"), Wealth(500, 0));
@@ -156,29 +156,98 @@ TEST_F(Auctions, WhenTheHighestBiddersCantPayTheNextOneBuys) {
     EXPECT_EQ(stored_listings(), 0U);
 }
 
-TEST_F(Auctions, OnlyWhoLooksAtTheListingsHearsOfOthersAndOnceInAWhile) {
+TEST_F(Auctions, WhoeverHasAskedForTheListingsHearsOfEachThatChanges) {
+    for (int listing = 0; listing < 3; ++listing) lists({{"quantity", 1}, {"buyout", 300}, {"duration_sec", 3'600}});
     bob.says({{"type", "auction_snapshot"}});
-    for (Seat* seat : {&bob, &cid}) seat->clear();
-    const auto heard = [&] {
-        std::vector<std::size_t> counts;
-        for (Seat* seat : {&ann, &bob, &cid}) counts.push_back(seat->heard("auction_snapshot").size());
-        return counts;
+    const json::array shown = bob.last("auction_snapshot").at("auctions").as_array();
+    const auto news = [&] {
+        std::vector<std::string> changes;
+        for (const json::object& packet : bob.heard("auction_result")) {
+            const json::object& listing = packet.at("auction").as_object();
+            EXPECT_EQ(packet.at("status"), "changed");
+            EXPECT_LT(written_size(packet), 700U) << "one change costs what one listing costs";
+            changes.push_back(fmt::format("{} {}", text_or(listing, "status", ""), int_or(listing, "current_bid", -1)));
+        }
+        bob.clear();
+        return changes;
     };
-    for (int listing = 0; listing < 3; ++listing) lists({{"quantity", 1}});
-    EXPECT_THAT(heard(), testing::ElementsAre(0, 0, 0));
-    pass(5s);
-    EXPECT_THAT(heard(), testing::ElementsAre(0, 1, 0));
-    EXPECT_EQ(bob.last("auction_snapshot").at("auctions").as_array().size(), 3U);
-    pass(5s);
-    EXPECT_THAT(heard(), testing::ElementsAre(0, 1, 0)) << "nothing has changed";
+    bob.clear();
+    table.now = table.now + 40min;
+    const auto id = [&](std::size_t listing) { return *as_text(shown.at(listing).at("auction_id")); };
+    cid.says(bid(id(0), 200));
+    EXPECT_THAT(news(), testing::ElementsAre("active 200"));
+    cid.says(bid(id(1), 300));
+    EXPECT_THAT(news(), testing::ElementsAre("sold 300"));
+    pass(20min);
+    EXPECT_THAT(news(), testing::ElementsAre("sold 200", "expired 0"));
     lists({{"quantity", 1}});
-    ann.says({{"type", "auction_snapshot"}}); // as her client does then
-    pass(5s);
-    EXPECT_THAT(heard(), testing::ElementsAre(1, 2, 0)) << "she knows it already";
-    pass(1min);
+    EXPECT_THAT(news(), testing::ElementsAre("active 0"));
+    EXPECT_TRUE(ann.heard("auction_snapshot").empty()) << "she has never asked";
+
+    bob.leaves();
     lists({{"quantity", 1}});
-    pass(5s);
-    EXPECT_THAT(heard(), testing::ElementsAre(1, 2, 0)) << "they have gone on";
+    EXPECT_TRUE(table.server->auctions.viewers.empty());
+}
+
+TEST_F(Auctions, NobodyBindsHimselfToMoreThanHisScreenShowed) {
+    const std::string id = lists();
+    bob.says(bid(id, 200));
+    json::object offer = bid(id, 101);
+    offer["current_bid"] = 0; // he reads the starting bid
+    cid.says(offer);
+    EXPECT_EQ(cid.last("auction_error")["message"], "The highest bid is 200 gil by now.");
+    EXPECT_EQ(table.server->auctions.find(id)->current_bidder, "Bob");
+    offer["current_bid"] = 200;
+    cid.says(offer);
+    EXPECT_EQ(table.server->auctions.find(id)->current_bid, 221);
+}
+
+// The wall clock of a small machine may be days off for a moment, or until it has heard the right time.
+TEST_F(Auctions, AWrongClockMakesNoListingLongerOrShorter) {
+    const std::string id = lists({{"duration_sec", 3'600}});
+    bob.says({{"type", "auction_snapshot"}});
+    const auto left = [&] {
+        cid.says({{"type", "auction_snapshot"}});
+        return cid.last("auction_snapshot").at("auctions").at(0).at("ends_at").as_double() - table.now.seconds();
+    };
+    for (const auto jump : {48h, -96h, 48h}) {
+        table.now.wall += jump;
+        pass(6s);
+        EXPECT_NEAR(left(), 3'600, 20) << jump.count();
+        EXPECT_FALSE(bob.heard("auction_snapshot").empty()) << "his screen counts the seconds down";
+        bob.clear();
+    }
+    cid.says(bid(id, 200));
+    EXPECT_TRUE(table.server->auctions.is_active(id));
+
+    table.now.wall -= 240h;
+    table.start();
+    table.now = table.now + 3'600s;
+    pass(6s);
+    EXPECT_EQ(wealth("Cid"), Wealth(300, 2));
+}
+
+TEST_F(Auctions, TwoNetworksDontFillTheHouseAndASchoolFindsRoom) {
+    const auto fill = [&](const std::string& address, const json::object& item, int sellers) {
+        int listed = 0;
+        for (; listed < sellers * 20; ++listed) {
+            Listing listing;
+            listing.auction_id = fmt::format("{} {}", address, listed);
+            listing.seller_id = fmt::format("Seller{}", listed / 20);
+            listing.address = address;
+            listing.item = item;
+            listing.quantity = listing.starting_bid = 1;
+            listing.ends = table.now.tick + 24h;
+            if (!table.server->auctions.has_room_for(listing)) break;
+            table.server->auctions.keep(listing);
+        }
+        return listed;
+    };
+    EXPECT_EQ(fill("10.0.0.1", find_item("Crystal Staff")->to_dict(), 30), 600)
+        << "a school, with all that it may list";
+    json::object rock{{"name", "Rock"}, {"type", "material"}, {"words", std::string(900, 'x')}};
+    for (const char* address : {"10.0.0.2", "10.0.0.3"}) EXPECT_LT(fill(address, rock, 40), 800);
+    EXPECT_GT(fill("10.0.0.4", find_item("Potion")->to_dict(), 5), 60);
 }
 
 TEST_F(Auctions, WhatIsOnOfferIsNamedByWhatItsBuyerGets) {
@@ -205,7 +274,7 @@ TEST_F(Auctions, WhoeverLooksAgainAndAgainCanStillPlay) {
     tome.seller_id = "Ann";
     tome.item = {{"name", std::string(900'000, 'x')}};
     tome.quantity = tome.starting_bid = 1;
-    tome.ends_at = table.now.seconds() + 600;
+    tome.ends = table.now.tick + 600s;
     table.server->auctions.keep(tome);
     for (int look = 0; look < 6; ++look) bob.says({{"type", "auction_snapshot"}});
     EXPECT_EQ(bob.heard("auction_snapshot").size(), 6U);
@@ -264,7 +333,7 @@ TEST_F(Auctions, NobodyTakesMoreThanHisPlaces) {
     EXPECT_EQ(table.server->auctions.find(id)->outbid.front().bidder, "Cid");
 }
 
-TEST_F(Auctions, BannersNameThingsOfTheGameOnceAMinuteForEach) {
+TEST_F(Auctions, BannersNameThingsOfTheGameAndFiveOfOnePlayerAtOnce) {
     const auto news = [this] {
         std::vector<std::string> lines;
         for (const json::object& banner : cid.heard("announce")) lines.push_back(text_or(banner, "message", ""));
@@ -276,17 +345,15 @@ TEST_F(Auctions, BannersNameThingsOfTheGameOnceAMinuteForEach) {
     const json::object ore{{"item_id", "iron_ore"}, {"quantity", 1}, {"buyout", 100}};
     ann.record().set("inventory", json::array{json::object{{"item", "Iron Ore"}, {"quantity", 9}}});
     const std::string id = lists(ore);
-    lists(ore);
     EXPECT_THAT(news(), testing::ElementsAre("Ann listed 1x Iron Ore starting at 100 gil"));
     bob.says(bid(id, 100));
     EXPECT_THAT(news(), testing::ElementsAre("1x Iron Ore sold for 100 gil (buyout) to Bob"));
+    for (int listing = 0; listing < 6; ++listing) lists(ore);
+    EXPECT_THAT(news(), testing::SizeIs(4));
     table.now = table.now + 60s;
     ann.record().set("muted", true);
     lists(ore);
     EXPECT_THAT(news(), testing::IsEmpty());
-    ann.record().set("muted", false);
-    lists(ore);
-    EXPECT_THAT(news(), testing::SizeIs(1));
 }
 
 TEST_F(Auctions, ASaleWaitsOverARestartForARecordThatIsCutInHalf) {

@@ -169,7 +169,7 @@ TEST_F(Commands, TheStaffMovesPeople) {
 TEST_F(Commands, TheJailHoldsOneWithoutHisParty) {
     ann.says({{"type", "party_invite"}, {"target", "Annabel"}});
     annabel.says({{"type", "party_invite_accept"}, {"to", "Ann"}});
-    play(gia, {{"/jail annabel", "[GM] JAILED Annabel to (4,4) on data/maps/jail.json."}});
+    play(gia, {{"/jail nab", "[GM] JAILED Annabel to (4,4) on data/maps/jail.json."}});
     EXPECT_THAT(reads(annabel), EndsWith("[GM] You have been JAILED by a GM."));
     EXPECT_EQ(table.server->parties.leader_of("Annabel"), "");
     annabel.says({{"type", "player_update"}, {"data", {{"map", "cave"}, {"x", 1}, {"y", 1}}}});
@@ -221,7 +221,7 @@ TEST_F(Commands, WhatTheStaffGivesOutlivesACrossingReport) {
                {"/give SELF iron_ore", "[GM] Gave 1 x Iron Ore to Gia."},
                {"/give Ann iron ore 4", "[GM] Gave 4 x Iron Ore to Ann."},
                {"/take Ann Iron Ore 5", "[GM] Ann does not have 5 x Iron Ore."},
-               {"/take Ann ironore", "[GM] Removed 1 x Iron Ore from Ann."},
+               {"/take an ironore", "[GM] Removed 1 x Iron Ore from Ann."},
                {"/setlevel Ann many", "error"},
                {"/setlevel Annabel -4", "[GM] Set Annabel's level to 1."},
                {"/setlevel Ann 3", "[GM] Set Ann's level to 3."},
@@ -236,6 +236,26 @@ TEST_F(Commands, WhatTheStaffGivesOutlivesACrossingReport) {
     EXPECT_EQ(record.at("total_exp"), 370);
 }
 
+TEST_F(Commands, ALevelIsAsGoodAsOneThatWasEarned) {
+    const json::object chain{
+        {"name", "Chain"}, {"type", "armor"}, {"effect", 0}, {"slot", "chest"}, {"bonus", {{"DEF", 3}}}};
+    ann.says({{"type", "player_update"},
+              {"data", {{"jobclass", "Cleric"}, {"chest", chain}, {"stats", {{"DEF", 8}, {"INT", 5}}}}}});
+    const auto strength = [&] { return numbers_of(ann.record().find("stats")->as_object()); };
+    for (int times = 0; times < 2; ++times) {
+        play(gia, {{"/setlevel Ann 25", "[GM] Set Ann's level to 25."}});
+        // Half a point with each level, and those of her class: two with each above the tenth.
+        const Tally grown{{"STR", 17}, {"INT", 17 + 24 + 15}, {"SPD", 17}, {"LCK", 17}, {"DEF", 8}, {"MDEF", 5}};
+        EXPECT_EQ(strength(), grown);
+        EXPECT_GT(ann.record().hp(), 150);
+    }
+    play(gia, {{"/setlevel Ann 1", "[GM] Set Ann's level to 1."}});
+    EXPECT_EQ(strength(), (Tally{{"STR", 5}, {"INT", 5}, {"SPD", 5}, {"LCK", 5}, {"DEF", 8}, {"MDEF", 5}}));
+    const Tick begun = tick_now();
+    types(gia, "/setlevel Ann 1000000");
+    EXPECT_LT(tick_now() - begun, 100ms);
+}
+
 TEST_F(Commands, ARespecIsNotUndoneByTheOldTree) {
     const json::object tree{{"progress_only", true},
                             {"level", 5},
@@ -244,7 +264,7 @@ TEST_F(Commands, ARespecIsNotUndoneByTheOldTree) {
     ann.says({{"type", "player_update"}, {"data", tree}});
     ASSERT_NE(ann.record().fields().at("skill_tree_ranks"), json::object());
     ann.clear();
-    play(gia, {{"/respec ann", "[GM] Skill tree reset for Ann. Total SP: 7."},
+    play(gia, {{"/respec an", "[GM] Skill tree reset for Ann. Total SP: 7."},
                {"/respec", "[GM] Skill tree reset for Gia. Total SP: 1."}});
     EXPECT_EQ(ann.last("player_update").at("data").at("skill_points_available"), 7);
     ann.says({{"type", "player_update"}, {"data", tree}});

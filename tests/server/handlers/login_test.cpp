@@ -34,7 +34,7 @@ TEST(Registration, RefusesWithAReason) {
              Case{{{"username", "gia"}, {"password", password}}, "This name is reserved."},
              Case{{{"username", "Moe"}, {"password", password}}, "This name is reserved."},
          }) {
-        Seat& seat = table.connect();
+        Seat& seat = table.connect("10.0.0.1");
         json::object packet = c.fields;
         packet["type"] = "register";
         seat.says(packet);
@@ -42,6 +42,7 @@ TEST(Registration, RefusesWithAReason) {
         EXPECT_EQ(result.at("success"), false) << c.reason;
         EXPECT_EQ(text_or(result.at("data").as_object(), "reason", ""), c.reason);
     }
+    table.join("Gia"); // the host himself, on the server's machine
 }
 
 TEST(Registration, MakesTheCharacterThatWasChosen) {

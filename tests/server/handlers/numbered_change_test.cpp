@@ -68,6 +68,28 @@ TEST_F(NumberedChange, WhatSheHasJustFoundStaysWhateverComesBackMeanwhile) {
     }
 }
 
+// What is different in a long bag is told by itself.
+TEST_F(NumberedChange, AReportOfSingleStacksAddsToWhatTheServerHasDoneMeanwhile) {
+    const json::object gem = item_or_stub("Gem");
+    const auto items = [&](std::int64_t ores, std::int64_t gems) {
+        return json::array{json::object{{"item", item_or_stub("Iron Ore")}, {"quantity", ores}},
+                           json::object{{"item", gem}, {"quantity", gems}}};
+    };
+    reports({{"inventory", ore(5)}, {"changes_seen", 0}});
+    change({.items = {{item_or_stub("Iron Ore"), -2}}});
+    reports({{"items", items(-1, 4)}, {"changes_seen", 0}});
+    EXPECT_EQ(ore_held(), 2);
+    EXPECT_EQ(count_in_bag(ann.record().find("inventory")->as_array(), "Gem"), 4);
+
+    ann.clear();
+    reports({{"items", items(-3, 0)}, {"changes_seen", 0}});
+    EXPECT_EQ(ore_held(), 2) << "she has used what was no longer there";
+    EXPECT_TRUE(ann.last("player_change").at("set").as_object().contains("inventory"));
+    const json::object wall{{"name", std::string(9'000, 'x')}};
+    reports({{"items", {json::object{{"item", wall}, {"quantity", 1}}}}, {"changes_seen", 99}});
+    EXPECT_LT(ann.record().size(), 9'000U);
+}
+
 // A helm that she wears while it is sold.
 struct WornMeanwhile : NumberedChange {
     void sell_it() {
@@ -82,7 +104,8 @@ struct WornMeanwhile : NumberedChange {
         EXPECT_EQ(record.find("stats")->at("DEF"), 5) << how;
     }
 
-    const json::object helm = item_or_stub("Iron Helm"), stack{{"item", helm}, {"quantity", 1}};
+    const json::object helm = item_or_stub("Iron Helm"), stack{{"item", helm}, {"quantity", 1}},
+                       taken{{"item", helm}, {"quantity", -1}};
     const json::object stats{{"STR", 5}, {"DEF", 7}}, bare{{"STR", 5}, {"DEF", 5}};
 };
 
@@ -98,6 +121,8 @@ TEST_F(WornMeanwhile, NoReportBringsBackWhatWasTaken) {
         {"first the gear", {{{"helmet", helm}, {"stats", stats}}, {{"inventory", none}}}},
         {"sold in a shop", {{{"inventory", none}, {"gold", 570}}, {{"gold", 550}}}},
         {"the gold is spent", {{{"inventory", {stack, "Rope"}}, {"gold", 399}}}},
+        {"worn, by its stack", {{{"items", {taken}}, {"helmet", helm}, {"stats", stats}}}},
+        {"sold in a shop, by its stack", {{{"items", {taken}}, {"gold", 570}}, {{"gold", 550}}}},
     };
     for (const auto& [how, told] : cases) {
         sell_it();

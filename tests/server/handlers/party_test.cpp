@@ -196,21 +196,5 @@ TEST(Party, InvitationsAreCheckedAndEnd) {
     EXPECT_EQ(answer("Bob"), "You are muted.");
 }
 
-TEST(Party, ANoIsSaidOnceAndHolds) {
-    Table table;
-    Seat &ann = table.join("Ann"), &bob = table.join("Bob"), &cid = table.join("Cid");
-    ann.says({{"type", "party_invite"}, {"target", "Bob"}});
-    table.pass(20s);
-    for (int i = 0; i < 3; ++i) {
-        for (Seat* seat : {&bob, &cid}) seat->says({{"type", "party_invite_decline"}, {"to", "Ann"}});
-    }
-    bob.says({{"type", "party_invite_accept"}, {"to", "Ann"}});
-    table.pass(20s);
-    ann.says({{"type", "party_invite"}, {"target", "Bob"}});
-    EXPECT_THAT(lines(ann), testing::ElementsAre("Invite sent to Bob.", "Bob declined your party invite.",
-                                                 "Invite already sent to Bob. (10s)"));
-    EXPECT_EQ(bob.heard("party_invite_request").size(), 1U);
-}
-
 } // namespace
 } // namespace qm

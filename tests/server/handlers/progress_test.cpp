@@ -44,7 +44,9 @@ TEST_F(Progress, StrangersHearOnlyWhatTheySeeChange) {
         json::object data = parse_json(c.report).as_object();
         data["progress_only"] = true;
         const json::object companion = reports(data);
-        for (const auto& [key, value] : data) EXPECT_EQ(companion.contains(key), key != "options") << key;
+        for (const auto& [key, value] : data) {
+            EXPECT_EQ(companion.contains(key), key != "options" && key != "inventory") << key;
+        }
         std::vector<std::string> heard;
         for (const json::object& packet : stranger.heard("player_update")) {
             for (const auto& field : packet.at("data").as_object()) heard.emplace_back(field.key());
@@ -75,9 +77,8 @@ TEST_F(Progress, WhoeverJoinsAPartyHearsOfItsMembersWholeState) {
 TEST_F(Progress, KeepsEveryFieldOfTheInventory) {
     const json::value bag = parse_json(
         R"([{"item":{"name":"Odd Ring","unheard_of":[1,{"deep":2.5}]},"quantity":3,"note":null},{"item":"Rope"},"?"])");
-    const json::object heard = reports({{"progress_only", true}, {"inventory", bag}, {"gold", 12.9}});
-    EXPECT_EQ(heard.at("inventory"), bag);
-    EXPECT_EQ(heard.at("gold"), 12);
+    reports({{"progress_only", true}, {"inventory", bag}, {"gold", 12.9}});
+    EXPECT_EQ(ann.record().whole("gold"), 12);
     ann.leaves();
     table.start();
     table.join("Ann");

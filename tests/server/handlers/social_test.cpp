@@ -38,7 +38,7 @@ TEST_F(Social, AChannelReachesWhomItIsFor) {
              Case{{{"type", "chat"}, {"message", "hi"}, {"channel", "FRIENDS"}}, "hi", "", "hi"},
              Case{{{"type", "emote"}, {"message", " waves "}}, "-waves-", "-waves-", ""},
              Case{{{"type", "emote"}, {"message", " "}}, "Usage: /emote <message>", "", ""},
-             Case{{{"type", "whisper"}, {"target", "bob"}, {"message", "psst"}},
+             Case{{{"type", "whisper"}, {"target", "bo"}, {"message", "psst"}},
                   "[Whisper to Bob] psst",
                   "",
                   "[Whisper] psst"},
@@ -46,8 +46,8 @@ TEST_F(Social, AChannelReachesWhomItIsFor) {
                   "Whisper failed: player is not on your friends list.",
                   "",
                   ""},
-             Case{{{"type", "whisper"}, {"target", "Bo"}, {"message", "psst"}}, // who may be a friend that has left
-                  "Whisper failed: unknown player 'Bo'.",
+             Case{{{"type", "whisper"}, {"target", "Zoe"}, {"message", "psst"}},
+                  "Whisper failed: unknown player 'Zoe'.",
                   "",
                   ""},
              Case{{{"type", "whisper"}, {"target", "Bob"}}, "Usage: /whisper <player> <message>", "", ""},
@@ -122,11 +122,13 @@ TEST_F(Social, ManyAccountsOfOneAddressAreOneCrowd) {
 
     Listing potion;
     potion.item = {{"name", "Potion"}};
-    for (const Seat* seat : crowd) {
-        announce_listing(*table.server, *table.server->players.find(seat->name), potion, table.now);
+    for (int round = 0; round < 5; ++round) {
+        for (const Seat* seat : crowd) {
+            announce_listing(*table.server, *table.server->players.find(seat->name), potion, table.now);
+        }
     }
     table.settle();
-    EXPECT_EQ(bob.heard("announce").size(), 5U);
+    EXPECT_EQ(bob.heard("announce").size(), 30U);
 }
 
 TEST_F(Social, AnEndlessLineIsCut) {
@@ -144,6 +146,8 @@ TEST_F(Social, FindsThePlayerWhoIsMeant) {
     }
     EXPECT_EQ(meant_player(*table.server, " "), nullptr);
     EXPECT_EQ(display_name(*table.server, table.join("Dan").record()), "[MOD] Dan");
+    ann.leaves();
+    EXPECT_EQ(meant_player(*table.server, "ann"), nullptr) << "what was meant for her is not for Annabel";
 }
 
 TEST_F(Social, FriendsAreMutualAndKept) {
@@ -168,22 +172,41 @@ TEST_F(Social, FriendsAreMutualAndKept) {
     EXPECT_EQ(write_json(*table.server->players.find("Ann")->find("friends")), R"(["Bob"])");
 }
 
-TEST_F(Social, ANoIsSaidOnceAndHolds) {
-    ann.says({{"type", "friend_request"}, {"target", "Bob"}});
-    table.pass(60s);
-    for (int i = 0; i < 3; ++i) {
-        for (Seat* seat : {&bob, &annabel}) seat->says({{"type", "friend_decline"}, {"from", "Ann"}});
+TEST_F(Social, AfterANoOneMayAskAgainUntilItIsTooMuch) {
+    struct Case {
+        const char *ask, *reaches, *no, *yes, *sent, *repeated;
+    };
+    for (const Case& c : {Case{"friend_request", "friend_request", "friend_decline", "friend_accept",
+                               "Friend request sent to Bob.", "Friend request already sent. Try again in 30s."},
+                          Case{"party_invite", "party_invite_request", "party_invite_decline", "party_invite_accept",
+                               "Invite sent to Bob.", "Invite already sent to Bob. (30s)"}}) {
+        const auto asks = [&] {
+            ann.says({{"type", c.ask}, {"target", "Bob"}});
+            return newest_line(ann);
+        };
+        const auto answers = [&](const char* answer) { bob.says({{"type", answer}, {"from", "Ann"}, {"to", "Ann"}}); };
+        for (Seat* seat : {&ann, &bob}) seat->clear();
+        for (int times = 0; times < 3; ++times) {
+            EXPECT_EQ(asks(), c.sent);
+            EXPECT_EQ(asks(), c.repeated);
+            annabel.says({{"type", c.no}, {"from", "Ann"}, {"to", "Ann"}}); // whom nobody has asked
+            for (int presses = 0; presses < 2; ++presses) answers(c.no);
+            answers(c.yes);
+        }
+        EXPECT_EQ(
+            std::ranges::count(ann.heard("chat"), true,
+                               [](const json::object& line) { return contains(write_json(line), "Bob declined"); }),
+            3);
+        EXPECT_EQ(ann.heard("friend_list").size() + ann.heard("party_update").size(), 0U) << "he has said no";
+        EXPECT_EQ(asks(), "You have asked Bob three times. Try again in 60s.");
+        EXPECT_EQ(bob.heard(c.reaches).size(), 3U);
+        annabel.says({{"type", c.ask}, {"target", "Bob"}});
+        EXPECT_EQ(bob.heard(c.reaches).size(), 4U) << "only Ann has to wait";
+
+        // Somebody who has patience is always heard.
+        table.pass(60s);
+        for (int times = 0; times < 4; ++times, table.pass(30s)) EXPECT_EQ(asks(), c.sent) << times;
     }
-    EXPECT_EQ(ann.heard("chat").size(), 2U) << "Annabel was never asked";
-    EXPECT_EQ(newest_line(ann), "Bob declined your friend request.");
-    bob.clear();
-    bob.says({{"type", "friend_accept"}, {"from", "Ann"}});
-    EXPECT_TRUE(bob.heard("friend_list").empty());
-    ann.says({{"type", "friend_request"}, {"target", "Bob"}});
-    EXPECT_EQ(newest_line(ann), "Friend request already sent. Try again in 30s.");
-    table.pass(30s);
-    ann.says({{"type", "friend_request"}, {"target", "Bob"}});
-    EXPECT_EQ(bob.heard("friend_request").size(), 1U);
 }
 
 TEST_F(Social, NobodyAsksEverybodyAtOnce) {

@@ -12,6 +12,7 @@
 #include "server/game/numbered_change.h"
 #include "server/handlers/chat.h"
 #include "server/handlers/commands/command.h"
+#include "server/realm/experience.h"
 
 namespace qm {
 namespace {
@@ -24,7 +25,7 @@ struct Parcel {
 };
 
 // When the words make no sense, the sender has been told why.
-std::optional<Parcel> read_parcel(const Command& command, std::string_view name, Command::Typed typed) {
+std::optional<Parcel> read_parcel(const Command& command, std::string_view name) {
     std::vector<std::string> item(command.words.begin() + 1, command.words.end());
     const std::optional<std::int64_t> quantity = whole_number(item.back());
     if (quantity) item.pop_back();
@@ -34,7 +35,7 @@ std::optional<Parcel> read_parcel(const Command& command, std::string_view name,
         command.report("Quantity must be greater than 0.");
     } else {
         const std::string& who = command.words[0];
-        PlayerRecord* player = is_one_of(lower(who), {"me", "self"}) ? &command.player : command.target(who, typed);
+        PlayerRecord* player = is_one_of(lower(who), {"me", "self"}) ? &command.player : command.target(who);
         if (player) return Parcel{*player, join(item, " "), quantity.value_or(1)};
     }
     return std::nullopt;
@@ -42,15 +43,6 @@ std::optional<Parcel> read_parcel(const Command& command, std::string_view name,
 
 void change_bag(const Command& command, PlayerRecord& player, json::object item, std::int64_t quantity) {
     apply_change(command.server, player, {.items = {{std::move(item), quantity}}});
-}
-
-// A client works his total out from these two, so the record's follows them too.
-void set_experience(const Command& command, PlayerRecord& player, std::string_view key, std::int64_t value) {
-    PlayerChange change;
-    change.set[key] = value;
-    change.set["total_exp"] = total_exp_from_level_exp(int_or(change.set, "level", player.whole("level", 1)),
-                                                       int_or(change.set, "exp", player.whole("exp")));
-    apply_change(command.server, player, std::move(change));
 }
 
 // Returns what the flag is afterwards.
@@ -64,7 +56,7 @@ std::string_view state_word(bool enabled) { return enabled ? "ENABLED" : "DISABL
 } // namespace
 
 void run_give(const Command& command) {
-    const std::optional<Parcel> parcel = read_parcel(command, "give", Command::Typed::part_of_name);
+    const std::optional<Parcel> parcel = read_parcel(command, "give");
     if (!parcel) return;
     const Item* item = find_item(parcel->query);
     if (!item) return command.report("Unknown item '" + parcel->query + "'.");
@@ -75,7 +67,7 @@ void run_give(const Command& command) {
 }
 
 void run_take(const Command& command) {
-    const std::optional<Parcel> parcel = read_parcel(command, "take", Command::Typed::whole_name);
+    const std::optional<Parcel> parcel = read_parcel(command, "take");
     if (!parcel) return;
     PlayerRecord& player = parcel->player;
     const Item* known = find_item(parcel->query);
@@ -93,14 +85,16 @@ void run_take(const Command& command) {
 void run_set_level(const Command& command) {
     PlayerRecord& target = command.named_player(0);
     const std::int64_t level = bound<std::int64_t>(command.number(1), 1, MAX_LEVEL);
-    set_experience(command, target, "level", level);
+    apply_change(command.server, target, change_to_level(target, level));
     command.report(fmt::format("Set {}'s level to {}.", target.name(), level));
 }
 
 void run_set_exp(const Command& command) {
     PlayerRecord& target = command.named_player(0);
     const std::int64_t exp = bound<std::int64_t>(command.number(1), 0, MAX_EXP);
-    set_experience(command, target, "exp", exp);
+    // A client works his total out from level and experience, so the record's follows them too.
+    const std::int64_t total = total_exp_from_level_exp(target.whole("level", 1), exp);
+    apply_change(command.server, target, {.set = {{"exp", exp}, {"total_exp", total}}});
     command.report(fmt::format("Set {}'s EXP to {}.", target.name(), exp));
 }
 

@@ -31,8 +31,8 @@ void Command::say(std::string_view text) const { reply(server_line(text)); }
 
 void Command::report(std::string_view text) const { reply(staff_line(text)); }
 
-PlayerRecord* Command::target(std::string_view name, Typed typed) const {
-    PlayerRecord* meant = typed == Typed::whole_name ? server.players.find(name) : meant_player(server, name);
+PlayerRecord* Command::target(std::string_view name) const {
+    PlayerRecord* meant = meant_player(server, name);
     if (!meant) report(fmt::format("Player '{}' not found.", name));
     return meant;
 }

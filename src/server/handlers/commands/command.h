@@ -24,10 +24,8 @@ struct Command : Request {
     // `say` answers in the voice of the server, `report` does the same behind "[GM] ".
     void say(std::string_view text) const;
     void report(std::string_view text) const;
-    // Whom the staff means. When that is nobody, the sender has been told so. A command from which somebody may suffer
-    // wants his whole name, or it would fall on Joanna when Ann has just left.
-    enum class Typed { whole_name, part_of_name };
-    PlayerRecord* target(std::string_view name, Typed typed = Typed::whole_name) const;
+    // Whom the staff means, by `meant_player`. When that is nobody, the sender has been told so.
+    PlayerRecord* target(std::string_view name) const;
     // Tells somebody what the staff has done to him, unless he did it himself.
     void notify(const PlayerRecord& other, std::string_view text) const;
 };

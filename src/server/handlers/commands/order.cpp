@@ -20,14 +20,13 @@ void set_muted(const Command& command, bool muted) {
 // Whose held sheet is meant. When there is none, the sender has been told why.
 std::optional<std::string> sheet_owner(const Command& command) {
     const GameServer& server = command.server;
-    const std::string typed = command.rest();
-    if (auto owner = server.sheets.holder(typed)) return owner;
-
-    const PlayerRecord* meant = server.players.find(typed);
-    if (meant && server.staff.is_staff(meant->name())) {
-        command.report("No pending sprite for '" + meant->name() + "'. GM/MOD uploads apply immediately.");
+    const PlayerRecord* meant = meant_player(server, command.rest());
+    const std::string name = meant ? meant->name() : command.rest();
+    if (auto owner = server.sheets.holder(name)) return owner;
+    if (meant && server.staff.is_staff(name)) {
+        command.report("No pending sprite for '" + name + "'. GM/MOD uploads apply immediately.");
     } else {
-        command.report("No pending sprite found for '" + (meant ? meant->name() : typed) + "'.");
+        command.report("No pending sprite found for '" + name + "'.");
     }
     return std::nullopt;
 }

@@ -39,7 +39,10 @@ void flee(GameServer& server, Fight& fight, const std::string& who, Departure ho
 
 // The others read on. The fight is gone with the last of them.
 void close_recap(GameServer& server, Fight& fight, const std::string& member, Moment now) {
-    log_line("[SERVER] {} closes the recap of {}", member, fight.id());
+    if (member == fight.leader()) {
+        log_line("[SERVER] {} dismissed victory screen — finalizing battle for party {}.", member,
+                 join(fight.members(), ","));
+    }
     server.outbox.send_to(member, json::object{{"type", "battle_end"}, {"defeat", false}, {"battle_id", fight.id()}});
     if (PlayerRecord* player = server.players.find(member)) player->set("finished_battle", true);
     if (fight.members().size() == 1) return close_fight(server, fight, now);

@@ -129,7 +129,7 @@ void send_bosses_away(GameServer& server, const Fight& fight, const std::vector<
         const std::string key = boss_key(MapId(fight.began_at.map), boss, {x, y});
         if (server.boss_cooldowns.is_away(key, now.tick)) continue;
         if (may_take_from_all(server, fight.leader(), key, now.tick)) {
-            server.boss_cooldowns.send_away(key, now.tick);
+            server.boss_cooldowns.send_away(key, now);
             server.outbox.broadcast(server.boss_cooldowns.packet(now));
         } else {
             json::object packet = server.boss_cooldowns.packet(now);
@@ -170,7 +170,8 @@ void reward(GameServer& server, Fight& fight, const json::array& enemies, Moment
         bounties.push_back(one.bounty);
     }
     const Loot loot(std::move(bounties), server.settings.premium_drop_multiplier);
-    json::object exp_by_member, loot_by_member;
+    json::object exp_by_member, loot_by_member, loot_counts;
+    std::size_t loot_items = 0;
     for (const std::string& member : fight.members()) {
         const auto part_of = [&](std::int64_t all) {
             return all / parts + (member == fight.leader() ? all % parts : 0);
@@ -179,11 +180,13 @@ void reward(GameServer& server, Fight& fight, const json::array& enemies, Moment
         Winnings share{static_cast<std::int64_t>(std::min(raised, static_cast<double>(LARGEST_AMOUNT))),
                        part_of(total.gold), loot.roll(member, server.random)};
         exp_by_member[member] = share.exp;
+        loot_counts[member] = share.loot.size();
+        loot_items += share.loot.size();
         loot_by_member[member] = share.loot;
         keep_until_reported(server, member, std::move(share));
     }
-    log_line("[SERVER][VICTORY] from={} party={} exp={} gold={}", fight.leader(), join(fight.members(), ","), total.exp,
-             total.gold);
+    log_line("[SERVER][VICTORY] from={} party={} exp={} gold={} loot_items={} per_member={}", fight.leader(),
+             join(fight.members(), ","), total.exp, total.gold, loot_items, write_json(loot_counts));
 
     send_bosses_away(server, fight, beaten, now);
     fight.turn = {};
