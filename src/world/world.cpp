@@ -141,7 +141,7 @@ void World::update(Tick now, Size screen, std::optional<Direction> held) {
     } else {
         camera_.place(map, {static_cast<int>(watched_.x), static_cast<int>(watched_.y)}, screen);
     }
-    crowd_.follow(map.tile_size(), has_option("Tint Overlay", true), now, parts_.sheets);
+    crowd_.follow(map.tile_size(), has_option(TINT_OVERLAY, true), now, parts_.sheets);
     sky_->update(now, map_, camera_, screen, sounds_);
 }
 
@@ -224,7 +224,7 @@ Scene World::scene() const {
             .encounters = encounters_.get(),
             .local_id = player ? std::string_view(player->id) : std::string_view(),
             .sees_invisible = player && player->staff.is_gm,
-            .tints = has_option("Tint Overlay", true),
+            .tints = has_option(TINT_OVERLAY, true),
             .now_ms = std::chrono::duration_cast<std::chrono::milliseconds>(now_.time_since_epoch()).count()};
 }
 
