@@ -7,6 +7,8 @@
 #include "base/text.h"
 #include "model/tile.h"
 #include "server/common/map_names.h"
+#include "server/game/companions.h"
+#include "server/handlers/placing.h"
 #include "server/handlers/request.h"
 #include "server/lines/pacing.h"
 #include "server/realm/footpaths.h"
@@ -186,6 +188,7 @@ void handle_move(const Request& request) {
 }
 
 void fetch_follower(GameServer& server, PlayerRecord& follower, const PlayerRecord& leader) {
+    if (is_jail(leader.map())) return;
     const std::string& name = follower.name();
     server.moves.raise_epoch(name, server.moves.epoch(leader.name()));
     const std::int64_t epoch = server.moves.bump_epoch(name);

@@ -16,6 +16,7 @@
 #include "server/game/numbered_change.h"
 #include "server/handlers/chat.h"
 #include "server/handlers/movement.h"
+#include "server/handlers/placing.h"
 #include "server/handlers/request.h"
 
 namespace qm {
@@ -261,6 +262,7 @@ void arrive(const Request& request, bool follows) {
 // followers.
 std::string_view reason_to_stay(const Request& request, std::string_view map) {
     if (request.player.flag("jailed")) return "You are jailed.";
+    if (is_jail(map)) return "Only the staff takes people there.";
     return request.server.maps.may_exist(map, request.now.tick) ? "" : "The server doesn't know that place.";
 }
 

@@ -287,6 +287,27 @@ TEST_F(Progress, FollowersShareTheHigherEpoch) {
     table.server->parties.promote("Bob");
     table.server->moves.raise_epoch("Ann", 4);
     EXPECT_EQ(reports({{"map", "cave"}}).at("map_epoch"), 4);
+// It has no way out.
+TEST_F(Progress, OnlyTheStaffTakesPeopleToTheJail) {
+    EXPECT_TRUE(reports({{"map", "Jail"}, {"x", 7}, {"y", 6}}).empty());
+    EXPECT_EQ(ann.last("teleport").at("map"), "data/maps/wendlemoor.json");
+    EXPECT_EQ(ann.record().map_key(), "wendlemoor");
+
+    // Who visits somebody there comes without his party.
+    table.server->players.go_to_map(ann.record(), "data/maps/jail.json", 7, 6);
+    ann.says({{"type", "move"}, {"dx", 1}});
+    EXPECT_EQ(ann.record().x(), 8);
+    EXPECT_EQ(bob.record().map_key(), "wendlemoor");
+
+    for (Seat* him = &bob; const bool jailed : {true, false}) {
+        him->record().set("jailed", jailed);
+        table.server->players.go_to_map(him->record(), "data/maps/jail.json", 7, 6);
+        him->leaves();
+        him = &table.join("Bob");
+        EXPECT_EQ(him->record().map_key(), jailed ? "jail" : "wendlemoor");
+    }
+}
+
     EXPECT_TRUE(bob.heard("teleport").empty());
     table.server->moves.raise_epoch("Bob", 9);
     EXPECT_EQ(reports({{"gold", 1}}).at("map_epoch"), 9);
