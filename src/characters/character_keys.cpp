@@ -190,7 +190,7 @@ std::span<const CharacterKey> character_keys() {
         {"friends",                ACCOUNT, "-n-", SAME,   nullptr,         HIMSELF, friends()},
         {"time_played",            ACCOUNT, "-n-", SAME,   nullptr,         HIMSELF,
             resets(whole(NOT_NEGATIVE, &P::time_played))},
-        {"options",                ACCOUNT, "-nu", "{}",   as::table,       HIMSELF, options()},
+        {"options",                ACCOUNT, "-nu", "{}",   as::options,     ALL,     options()},
 
         // What no Player knows of.
         {"quests",                 LORE,    "---", QUESTS, nullptr,         HIMSELF, {}},

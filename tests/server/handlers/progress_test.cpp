@@ -33,8 +33,8 @@ TEST_F(Progress, StrangersHearOnlyWhatTheySeeChange) {
         std::vector<std::string> heard; // beside the map's epoch
     };
     for (const Case& c : {
-             Case{R"({"gold":9,"exp":7,"inventory":[{"item":{"name":"Rope"}}],"stats":{"STR":9},"options":{"a":1}})",
-                  {}},
+             Case{R"({"gold":9,"exp":7,"inventory":[{"item":{"name":"Rope"}}],"stats":{"STR":9}})", {}},
+             Case{R"({"options":{"Tint Overlay":false}})", {"options"}},
              Case{R"({"level":4,"gold":10,"hp":12,"status_poison":0,"status_blind":0})", {"level", "hp"}},
              Case{R"({"level":4,"hp":12,"status_poison":2})", {"status_poison"}},
              Case{R"({"status_poison":0,"professions":{},"known_enemy_weaknesses":{"bat":["fire"]}})",
@@ -44,7 +44,7 @@ TEST_F(Progress, StrangersHearOnlyWhatTheySeeChange) {
         json::object data = parse_json(c.report).as_object();
         data["progress_only"] = true;
         const json::object companion = reports(data);
-        for (const auto& [key, value] : data) EXPECT_EQ(companion.contains(key), key != "options") << key;
+        for (const auto& [key, value] : data) EXPECT_TRUE(companion.contains(key)) << key;
         std::vector<std::string> heard;
         for (const json::object& packet : stranger.heard("player_update")) {
             for (const auto& field : packet.at("data").as_object()) heard.emplace_back(field.key());
@@ -158,7 +158,11 @@ TEST_F(Progress, AValueThatCantBeIsRefusedAlone) {
              Case{"known_enemy_weaknesses", crowded},
              Case{"known_enemy_weaknesses", json::object{{much, json::array{"fire"}}}},
              Case{"skill_tree_ranks", crowded},
-             Case{"options", json::object{{"a", much}}},
+             Case{"options", json::object{{"a", std::string(900, 'x')},
+                                          {"b", std::string(900, 'x')},
+                                          {"c", std::string(900, 'x')},
+                                          {"d", std::string(900, 'x')},
+                                          {"e", std::string(900, 'x')}}},
              Case{"jobclass", json::value(much)},
              Case{"hair_style", json::value(much)},
              Case{"color_overlay", deep},
@@ -283,10 +287,6 @@ TEST_F(Progress, TheJailedStayWhereTheyAre) {
     EXPECT_EQ(ann.record().x(), 13);
 }
 
-TEST_F(Progress, FollowersShareTheHigherEpoch) {
-    table.server->parties.promote("Bob");
-    table.server->moves.raise_epoch("Ann", 4);
-    EXPECT_EQ(reports({{"map", "cave"}}).at("map_epoch"), 4);
 // It has no way out.
 TEST_F(Progress, OnlyTheStaffTakesPeopleToTheJail) {
     EXPECT_TRUE(reports({{"map", "Jail"}, {"x", 7}, {"y", 6}}).empty());
@@ -308,6 +308,10 @@ TEST_F(Progress, OnlyTheStaffTakesPeopleToTheJail) {
     }
 }
 
+TEST_F(Progress, FollowersShareTheHigherEpoch) {
+    table.server->parties.promote("Bob");
+    table.server->moves.raise_epoch("Ann", 4);
+    EXPECT_EQ(reports({{"map", "cave"}}).at("map_epoch"), 4);
     EXPECT_TRUE(bob.heard("teleport").empty());
     table.server->moves.raise_epoch("Bob", 9);
     EXPECT_EQ(reports({{"gold", 1}}).at("map_epoch"), 9);
