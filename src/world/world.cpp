@@ -1,7 +1,5 @@
 #include "world/world.h"
 
-#include <cstdlib>
-
 #include "base/json.h"
 #include "base/log.h"
 #include "rules/gathering.h"
@@ -263,20 +261,10 @@ Meeting World::interact() {
     }
     const InteractiveCell* cell = map_.document().interactive().at(faced.tile.x, faced.tile.y);
     if (cell && cell->node() && practice_of(cell->node()->skill)) return FacedNode{faced, *cell->node()};
-    if (encounters_->challenge(faced.tile)) return FacedBoss{};
     if (PlayerPtr other = player_on(faced.tile)) return other;
     // Somebody may have walked right to where he stands, and newcomers all begin on one tile.
     if (Townsman* townsman = people_.at(here)) return speak_to(*townsman, player->direction);
     if (PlayerPtr other = player_on(here.tile)) return other;
-    // A boss is larger than his tile: whoever is close to him means him, but for who turns his back on him.
-    const Tile looks = next_tile({0, 0}, player->direction);
-    for (const Boss* boss : encounters_->bosses()) {
-        const Tile way{boss->tile.x - here.tile.x, boss->tile.y - here.tile.y};
-        const bool is_close = std::abs(way.x) <= 2 && std::abs(way.y) <= 2;
-        if (is_close && way.x * looks.x + way.y * looks.y >= 0 && encounters_->challenge(boss->tile)) {
-            return FacedBoss{};
-        }
-    }
     return {};
 }
 
