@@ -228,9 +228,7 @@ Scene World::scene() const {
 
 void World::draw(Canvas& canvas) {
     Scene shown = scene();
-    if (const PlayerPtr player = local()) {
-        shown.quest_sign = parts_.net.panels().quests.sign(parts_.net.wall_time(), player->level);
-    }
+    if (local()) shown.quest_sign = parts_.net.panels().quests.sign(parts_.net.wall_time());
     parts_.frame.draw(canvas, shown);
     for (auto& [id, figure] : crowd_.figures()) figure.walker.note_drawn();
 }
