@@ -56,8 +56,12 @@ void check_monsters(const World& world, Report& report) {
             for (int x = 0; x < map->document.width(); ++x) room |= map->document.encounter(x, y);
         if (!room) report.add("monsters shall live in ", std::string_view(id), ", where they have no ground");
         const qm::json::object* pool = entry.if_object();
-        if (const qm::json::array* names = pool ? qm::find_array(*pool, "monsters") : nullptr)
-            for (const qm::json::value& name : *names) homes[qm::as_text(name).value_or("")].emplace(std::string_view(id));
+        const qm::json::array* names = pool ? qm::find_array(*pool, "monsters") : nullptr;
+        if (!names) continue;
+        for (const qm::json::value& name : *names) homes[qm::as_text(name).value_or("")].emplace(std::string_view(id));
+        // Each home keeps its kind.
+        if (qm::int_or(*pool, "roaming", 0) < std::ssize(*names))
+            report.add("fewer monsters roam ", std::string_view(id), " than kinds live there");
     }
 
     const std::string* skills = world.data().find("skills.txt");

@@ -2,8 +2,9 @@
 
 #include "check/world.h"
 #include "model/item_catalogue.h"
+#include "model/map_id.h"
+#include "model/map_title.h"
 #include "rules/quest_table.h"
-#include "tables/monsters.h"
 
 namespace check {
 namespace {
@@ -21,21 +22,16 @@ void check_place(const Person& person, const Map& map, Report& report) {
             report.add(person.name, " at ", map.id, person.tile, " stands where players arrive");
 }
 
-// Whoever takes a quest hears in town where he has to go, and he isn't sent to what is too strong for him.
+// Whoever takes a quest hears in town where he has to go, unless it names the town itself.
 void check_quests(const World& world, Report& report) {
     const auto names = [](const Person& person, std::string_view place) {
         return person.map == "wendlemoor" && person.role.empty() &&
                std::ranges::any_of(person.lines, [&](const auto& line) { return line.find(place) != std::string::npos; });
     };
     for (const qm::Quest& quest : qm::default_quest_defs()) {
+        if (quest.location == qm::map_title(qm::STARTING_TOWN.text())) continue;
         if (std::ranges::none_of(world.people(), [&](const Person& one) { return names(one, quest.location); }))
             report.add("nobody in town says where ", quest.location, " is, where ", quest.title, " sends people");
-        for (const qm::KillGoal& goal : quest.goals) {
-            const auto monster = std::ranges::find(tables::monsters(), goal.monster, &tables::Monster::name);
-            if (monster != tables::monsters().end() && monster->level > quest.min_level + 1)
-                report.add(quest.title, " is offered from level ", static_cast<int>(quest.min_level), ", but a ",
-                           goal.monster, " is for level ", monster->level);
-        }
     }
 }
 

@@ -10,6 +10,7 @@
 #include "base/log.h"
 #include "base/text.h"
 #include "engine/sound/audio.h"
+#include "figures/actor_look.h"
 #include "net/network_client.h"
 
 namespace qm {
@@ -134,7 +135,7 @@ const json::object& default_options() {
         {"Screen Shake", true},
         {"High Latency Mode", false},
         {"Character Tint", nullptr},
-        {"Tint Overlay", true},
+        {TINT_OVERLAY, true},
         {"_intro_controls_seen", false},
     };
     return OPTIONS;

@@ -22,7 +22,8 @@ struct PlayerChange {
     std::int64_t gold = 0;
     Tally stats;
     std::vector<Items> items;
-    // Fields of the snapshot that are simply replaced. Where gear is among them, the stats follow it.
+    // Fields of the snapshot that are replaced. The maxima stand here without what gear adds to them: each copy of the
+    // character adds that by its own stats. Where gear is among the fields, the stats follow it.
     json::object set;
 
     // The number of the change, which counts from 1 at each login. Whoever sends the change gives it.

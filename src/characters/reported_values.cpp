@@ -86,6 +86,9 @@ ReportedValue table(const json::value& value) {
     return value;
 }
 
+// Everybody hears of them, as of what he wears. An honest player's have a tenth of this.
+ReportedValue options(const json::value& value) { return fits(value, LARGEST_ITEM) ? table(value) : std::nullopt; }
+
 ReportedValue weaknesses(const json::value& value) {
     const ReportedValue known = table(value);
     return known ? ReportedValue(snapshot::tidy_weaknesses(known->get_object())) : std::nullopt;

@@ -28,6 +28,7 @@ ReportedValue item(const json::value& value);  // null: the slot is empty
 ReportedValue items(const json::value& value); // a bag, without what can't be a thing of the game
 ReportedValue list(const json::value& value);
 ReportedValue table(const json::value& value);
+ReportedValue options(const json::value& value); // a short table
 ReportedValue weaknesses(const json::value& value);
 ReportedValue owned_skins(const json::value& value);
 ReportedValue owned_familiars(const json::value& value);

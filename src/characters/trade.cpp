@@ -12,8 +12,6 @@ namespace {
 // What a packet can carry exactly. Prices and quantities in a bag came from outside, and may be anything.
 constexpr std::int64_t MOST_GOLD = std::int64_t{1} << 53;
 
-constexpr std::int64_t FOR_A_MASTERPIECE = 5;
-
 std::int64_t worth_of(const Item& item, std::int64_t quantity) {
     const std::int64_t each = selling_price(item);
     return each > MOST_GOLD / quantity ? MOST_GOLD : each * quantity;
@@ -21,27 +19,21 @@ std::int64_t worth_of(const Item& item, std::int64_t quantity) {
 
 } // namespace
 
-std::vector<Item> wares_for(const Player& customer, const std::vector<std::string>& stock) {
+std::vector<Item> wares_in(const std::vector<std::string>& stock) {
     std::vector<Item> wares;
     for (const std::string& name : stock) {
         if (const Item* item = catalogue_item(name)) wares.push_back(*item);
     }
-    std::ranges::stable_sort(wares, {}, [&](const Item& item) { return std::max(customer.level, item.level_req); });
     return wares;
-}
-
-std::int64_t asking_price(const Item& item) {
-    return item.rarity == "epic" ? FOR_A_MASTERPIECE * item.price : item.price;
 }
 
 std::int64_t selling_price(const Item& item) { return std::max<std::int64_t>(0, item.price / 2); }
 
 Trade buy(Player& player, const Item& item) {
-    const std::int64_t price = asking_price(item);
-    if (player.gold < price) return {false, "Not enough gil."};
-    player.gold -= price;
+    if (player.gold < item.price) return {false, "Not enough gil."};
+    player.gold -= item.price;
     player.inventory.add(item);
-    return {true, fmt::format("Bought {} for {} gil", item.name, price)};
+    return {true, fmt::format("Bought {} for {} gil", item.name, item.price)};
 }
 
 Trade sell(Player& player, std::string_view name, std::int64_t quantity, Sale sale) {

@@ -20,14 +20,12 @@ struct Trade {
     bool operator==(const Trade&) const = default;
 };
 
-// What a keeper has on offer, in his own order. What the customer has no level for yet comes last.
-std::vector<Item> wares_for(const Player& customer, const std::vector<std::string>& stock);
-// What a shop asks for a piece. A masterpiece costs several times what it is worth to anybody who sells it.
-std::int64_t asking_price(const Item& item);
-// What any shop pays for a piece.
+// What a keeper has on offer, in his own order.
+std::vector<Item> wares_in(const std::vector<std::string>& stock);
+// What any shop pays for a piece, which costs its price.
 std::int64_t selling_price(const Item& item);
 
-// Buys one piece at the asking price.
+// Buys one piece.
 Trade buy(Player& player, const Item& item);
 
 // How a sale's message counts: a piece that was the only one goes without its "1x".

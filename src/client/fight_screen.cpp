@@ -37,7 +37,7 @@ MenuKey meaning_of(Key key) {
 
 battle_view::Circumstances circumstances_of(const Play& play, Tick now) {
     battle_view::Circumstances around{.winter = play.world.map().winter(),
-                                      .tints = play.context.options.is_on("Tint Overlay"),
+                                      .tints = play.context.options.is_on(TINT_OVERLAY),
                                       .shakes = play.context.options.is_on(option::SCREEN_SHAKE)};
     if (const auto& clock = play.net.mirror().clock())
         around.time_of_day = clock->at(now) / ClockReading::SECONDS_OF_DAY;

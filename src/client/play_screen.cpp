@@ -177,7 +177,7 @@ struct PlayScreen::Panels {
     static void open_shop(Panels& p, const SpokenLine& line) { p.dialogue.close(); p.shop.open(*line.speaker); }
     // His list covers the place of a spoken line. He has a line for each sign that may float over him.
     static void open_quests(Panels& p, const SpokenLine& line) {
-        const auto sign = p.play.net.panels().quests.sign(p.play.net.wall_time(), p.play.player().level);
+        const auto sign = p.play.net.panels().quests.sign(p.play.net.wall_time());
         const std::vector<std::string>& lines = line.speaker->lines;
         p.quest_menu.open(line.name);
         p.play.show_party_message(line.name + ": " +

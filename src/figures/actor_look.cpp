@@ -222,7 +222,7 @@ Image ActorLook::picture(const Pose& pose, bool tinted) const { return flattened
 Image ActorLook::shape(const Pose& pose) const { return flattened(pose, false, false); }
 
 bool shows_tint(const Player& player, bool by_default) {
-    const json::value* own = player.options ? find(*player.options, "Tint Overlay") : nullptr;
+    const json::value* own = player.options ? find(*player.options, TINT_OVERLAY) : nullptr;
     return own ? as_bool(*own) : by_default;
 }
 

@@ -74,6 +74,8 @@ private:
     std::optional<Appearance::Overlay> tried_tint_;
 };
 
+// The option that says whether tints are drawn.
+inline constexpr std::string_view TINT_OVERLAY = "Tint Overlay";
 // Whether a character's tint is drawn: he decides by his own options, and who has said nothing follows `by_default`,
 // the option of the player at this screen.
 bool shows_tint(const Player& player, bool by_default);

@@ -11,6 +11,7 @@
 #include "battle/battle.h"
 #include "characters/class_choice.h"
 #include "characters/snapshot.h"
+#include "characters/username.h"
 #include "model/job_class.h"
 #include "net/packets/fight_packets.h"
 #include "net/picture/clock_memory.h"
@@ -20,7 +21,6 @@ namespace {
 
 using Kind = RequestResult::Kind;
 
-constexpr std::size_t SHORTEST_NAME = 3, SHORTEST_PASSWORD = 4;
 constexpr auto PATIENCE_AT_THE_FORM = std::chrono::seconds(5);
 constexpr auto LONGEST_WAIT = std::chrono::minutes(1);
 

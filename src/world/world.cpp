@@ -1,7 +1,5 @@
 #include "world/world.h"
 
-#include <cstdlib>
-
 #include "base/json.h"
 #include "base/log.h"
 #include "rules/gathering.h"
@@ -141,7 +139,7 @@ void World::update(Tick now, Size screen, std::optional<Direction> held) {
     } else {
         camera_.place(map, {static_cast<int>(watched_.x), static_cast<int>(watched_.y)}, screen);
     }
-    crowd_.follow(map.tile_size(), has_option("Tint Overlay", true), now, parts_.sheets);
+    crowd_.follow(map.tile_size(), has_option(TINT_OVERLAY, true), now, parts_.sheets);
     sky_->update(now, map_, camera_, screen, sounds_);
 }
 
@@ -224,15 +222,13 @@ Scene World::scene() const {
             .encounters = encounters_.get(),
             .local_id = player ? std::string_view(player->id) : std::string_view(),
             .sees_invisible = player && player->staff.is_gm,
-            .tints = has_option("Tint Overlay", true),
+            .tints = has_option(TINT_OVERLAY, true),
             .now_ms = std::chrono::duration_cast<std::chrono::milliseconds>(now_.time_since_epoch()).count()};
 }
 
 void World::draw(Canvas& canvas) {
     Scene shown = scene();
-    if (const PlayerPtr player = local()) {
-        shown.quest_sign = parts_.net.panels().quests.sign(parts_.net.wall_time(), player->level);
-    }
+    if (local()) shown.quest_sign = parts_.net.panels().quests.sign(parts_.net.wall_time());
     parts_.frame.draw(canvas, shown);
     for (auto& [id, figure] : crowd_.figures()) figure.walker.note_drawn();
 }
@@ -263,20 +259,10 @@ Meeting World::interact() {
     }
     const InteractiveCell* cell = map_.document().interactive().at(faced.tile.x, faced.tile.y);
     if (cell && cell->node() && practice_of(cell->node()->skill)) return FacedNode{faced, *cell->node()};
-    if (encounters_->challenge(faced.tile)) return FacedBoss{};
     if (PlayerPtr other = player_on(faced.tile)) return other;
     // Somebody may have walked right to where he stands, and newcomers all begin on one tile.
     if (Townsman* townsman = people_.at(here)) return speak_to(*townsman, player->direction);
     if (PlayerPtr other = player_on(here.tile)) return other;
-    // A boss is larger than his tile: whoever is close to him means him, but for who turns his back on him.
-    const Tile looks = next_tile({0, 0}, player->direction);
-    for (const Boss* boss : encounters_->bosses()) {
-        const Tile way{boss->tile.x - here.tile.x, boss->tile.y - here.tile.y};
-        const bool is_close = std::abs(way.x) <= 2 && std::abs(way.y) <= 2;
-        if (is_close && way.x * looks.x + way.y * looks.y >= 0 && encounters_->challenge(boss->tile)) {
-            return FacedBoss{};
-        }
-    }
     return {};
 }
 

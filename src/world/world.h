@@ -53,8 +53,7 @@ struct FacedNode {
     Place place;
     NodeCell node; // of one of the seven professions
 };
-struct FacedBoss {}; // the fight begins, if it may
-using Meeting = std::variant<std::monostate, SpokenLine, TouchedDoor, FacedNode, PlayerPtr, FacedBoss>;
+using Meeting = std::variant<std::monostate, SpokenLine, TouchedDoor, FacedNode, PlayerPtr>;
 
 // The map on the screen, with everybody on it. There are two kinds: the world that the local player walks through, and
 // the town behind the login form, where people go about their day and nobody plays.
@@ -74,8 +73,8 @@ public:
     void update(Tick now, Size screen, std::optional<Direction> held = std::nullopt);
     void draw(Canvas& canvas);
 
-    // Speaks to the townsman whom the local player faces, opens or closes the door before him or fights the boss there.
-    // Of all else it only says what is there. Where there is nothing, whoever stands on his own tile is meant.
+    // Speaks to the townsman whom the local player faces, or opens or closes the door before him. Of all else it only
+    // says what is there. Where there is nothing, whoever stands on his own tile is meant.
     Meeting interact();
     // Whether the door that the local player looks at from the next tile is open; nothing where there is none.
     std::optional<bool> faced_door() const;

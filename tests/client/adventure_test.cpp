@@ -106,23 +106,15 @@ protected:
         const auto found = std::ranges::find(monsters, home, &MapMonster::home);
         return found == monsters.end() ? nullptr : &*found;
     }
-    // The home of a slime with no other monster near. They are drawn anew until there is one.
+    // The home of a slime with no other monster near.
     static Tile lonely_slime(Guest& guest) {
-        for (int tries = 0; tries < 50; ++tries) {
-            const auto monsters = wilds_of(guest).monsters();
-            for (const MapMonster& one : monsters) {
-                const auto is_near = [&](const MapMonster& other) { return (other.spot() - one.spot()).is_within(5); };
-                const Collision& ground = guest.play().world.ground();
-                const auto [x, y] = one.home();
-                const bool open = !ground.blocked({x - 1, y}) && !ground.blocked({x - 2, y});
-                if (one.kind().name == "Slime" && open && std::ranges::count_if(monsters, is_near) == 1) {
-                    return one.home();
-                }
-            }
-            for (const bool enabled : {false, true}) {
-                guest.hears({{"type", "encounter_state"}, {"enabled", enabled}});
-                guest.frame();
-            }
+        const auto monsters = wilds_of(guest).monsters();
+        for (const MapMonster& one : monsters) {
+            const auto is_near = [&](const MapMonster& other) { return (other.spot() - one.spot()).is_within(5); };
+            const Collision& ground = guest.play().world.ground();
+            const auto [x, y] = one.home();
+            const bool open = !ground.blocked({x - 1, y}) && !ground.blocked({x - 2, y});
+            if (one.kind().name == "Slime" && open && std::ranges::count_if(monsters, is_near) == 1) return one.home();
         }
         throw std::runtime_error("no slime lives alone");
     }
@@ -252,7 +244,6 @@ TEST_F(Adventure, FriendsSeeTheSameMonsters) {
     };
     constexpr Tile QUIET{2, 16};
     go_to(QUIET);
-    ASSERT_NE(seen_by(ann), seen_by(ben));
     ann.lead(ben);
     go_to(QUIET);
     const std::size_t all = seen_by(ann).size();

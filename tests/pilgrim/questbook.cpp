@@ -7,9 +7,7 @@ constexpr const char* GIVER = "Reke";
 
 } // namespace
 
-bool Questbook::is_awaited() {
-    return body_.net().panels().quests.sign(body_.net().wall_time(), body_.me().level) != QuestSign::none;
-}
+bool Questbook::is_awaited() { return body_.net().panels().quests.sign(body_.net().wall_time()) != QuestSign::none; }
 
 bool Questbook::has_done(std::string_view quest) { return body_.net().panels().quests.completed()[quest] > 0; }
 
@@ -41,7 +39,7 @@ bool Questbook::is_next(std::string_view boss) {
 asio::awaitable<void> Questbook::visit_giver() {
     co_await traveller_.speak_to(GIVER);
     co_await body_.wait(500ms);
-    page_ = first_tab(body_.net().panels().quests, body_.net().wall_time(), body_.me().level);
+    page_ = first_tab(body_.net().panels().quests, body_.net().wall_time());
     // Written as `while (co_await settle_one(page)) {}` it crashes when g++ 12 has built it.
     for (const QuestTab tab : {QuestTab::active, QuestTab::available}) {
         for (bool settled = true; settled;) settled = co_await settle_one(tab);
@@ -55,7 +53,7 @@ asio::awaitable<bool> Questbook::settle_one(QuestTab tab) {
         co_await body_.press(Key::right);
     }
     const QuestLog& log = body_.net().panels().quests;
-    const std::vector<QuestRow> rows = build_quest_menu_items(log, tab, body_.net().wall_time(), body_.me().level);
+    const std::vector<QuestRow> rows = build_quest_menu_items(log, tab, body_.net().wall_time());
     const auto row = std::ranges::find_if(rows, [](const QuestRow& one) { return one.deed != QuestRow::Deed::noop; });
     if (row == rows.end()) co_return false;
     const Quest quest = row->quest;

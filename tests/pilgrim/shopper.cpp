@@ -34,11 +34,10 @@ Shopper::Offer Shopper::best_offer(const Monster& against, std::int64_t gold) {
     for (const Townsman& keeper : body_.world().people().all()) {
         for (const std::string& name : keeper.stock) {
             const Item* item = catalogue_item(name);
-            if (!item || item->type != "equipment" || asking_price(*item) > gold || item->level_req > me.level)
-                continue;
+            if (!item || item->type != "equipment" || item->price > gold || item->level_req > me.level) continue;
             const double wearing = hardship_wearing(me, *item, paper_doll, against);
             if (wearing > WORTH_ITS_GOLD * before) continue;
-            const double gain = (before - wearing) / static_cast<double>(asking_price(*item) + 50);
+            const double gain = (before - wearing) / static_cast<double>(item->price + 50);
             if (gain > most) most = gain, best = {keeper.name, item};
         }
     }
@@ -69,7 +68,7 @@ asio::awaitable<void> Shopper::buy(std::string_view keeper, std::string_view ite
     co_await traveller_.speak_to(keeper);
     co_await body_.press(Key::enter); // Buy
     const std::vector<Townsman>& people = body_.world().people().all();
-    const std::vector<Item> wares = wares_for(body_.me(), std::ranges::find(people, keeper, &Townsman::name)->stock);
+    const std::vector<Item> wares = wares_in(std::ranges::find(people, keeper, &Townsman::name)->stock);
     co_await body_.press(Key::down, static_cast<int>(std::ranges::find(wares, item, &Item::name) - wares.begin()));
     co_await body_.press(Key::enter, static_cast<int>(number));
     co_await leave();

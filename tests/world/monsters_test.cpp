@@ -244,6 +244,35 @@ TEST(MapMonsters, LetAPartyReadItsRecapsToTheEnd) {
     }
 }
 
+TEST(MapMonsters, AreTheSameForFriendsAndNobodysCompanyFillsAnEmptyHome) {
+    const auto all = [](const Wilds& wilds) {
+        std::vector<std::pair<std::string, std::int64_t>> monsters;
+        for (const MapMonster& one : wilds.monsters()) monsters.emplace_back(one.kind().name, one.home().x);
+        return monsters;
+    };
+    const std::vector<std::string> road{"..............m.m.m.m.m.m.m.m.m.m."};
+    constexpr const char* HABITAT = R"(, "monsters": ["Slime", "Bat", "Imp"], "roaming": 6)";
+    Wilds ann(road, {0, 0}, HABITAT), bob(road, {0, 0}, HABITAT);
+    const auto at_first = all(ann);
+    ASSERT_EQ(at_first.size(), 6u);
+    EXPECT_EQ(all(bob), at_first);
+
+    ann.put_me(ann.monster().home());
+    ann.begin_fight(ann.fight_within(1s));
+    ann.win();
+    ann.put_me({0, 0});
+    ann.net.roster().add(ann.add_player("Bob", "wilds", {0, 0}));
+    for (const char* members : {R"(["Ann","Bob"])", "[]", R"(["Ann","Bob"])"}) {
+        static int epoch = 0;
+        ann.hear(
+            fmt::format(R"({{"type":"party_update","leader":"Ann","members":{},"party_epoch":{}}})", members, ++epoch));
+        ann.pass(10s);
+        EXPECT_EQ(ann.monsters().size(), 5u) << members;
+    }
+    ann.pass(15s);
+    EXPECT_THAT(all(ann), testing::UnorderedElementsAreArray(at_first));
+}
+
 TEST(MapMonsters, GiveWhoeverHasJustLostHisLeaderTimeToReadIt) {
     Wilds wilds(ROAD, {2, 0});
     wilds.net.roster().add(wilds.add_player("Bob", "wilds", {2, 0}));
@@ -323,29 +352,13 @@ TEST(Bosses, AreMetOnceTheServerHasSaidWhoIsAway) {
     EXPECT_EQ(other.world->encounters()->bosses().size(), 1u);
 }
 
-TEST(Bosses, LetBeWhoLogsInWhereTheyStand) {
-    Wilds wilds({".K..."}, {1, 0});
-    wilds.hear(R"({"type":"boss_cooldown_sync","cooldowns":{}})");
-    EXPECT_TRUE(wilds.fight_within(2s).empty());
-}
-
-TEST(Bosses, AreMetByWhoeverSpeaksToThem) {
-    const struct {
-        Tile stands;
-        Direction looks;
-        bool fights;
-        const char* what;
-    } CASES[] = {{{1, 1}, Direction::right, true, "beside him"},
-                 {{2, 0}, Direction::left, true, "behind him, where his head is"},
-                 {{4, 2}, Direction::up, true, "close to him"},
-                 {{4, 0}, Direction::right, false, "turns his back on him"},
-                 {{5, 1}, Direction::left, false, "too far away"}};
-    for (const auto& [stands, looks, fights, what] : CASES) {
-        Wilds wilds({"......", "..K...", "......", "......"}, stands);
+TEST(Bosses, FightWhoLogsInWhereTheyStandAndNobodyWhoOnlySpeaksToThem) {
+    for (const bool on_his_tile : {true, false}) {
+        Wilds wilds({".K..."}, {on_his_tile ? 1 : 2, 0});
         wilds.hear(R"({"type":"boss_cooldown_sync","cooldowns":{}})");
-        wilds.me->direction = looks;
-        EXPECT_EQ(std::holds_alternative<FacedBoss>(wilds.world->interact()), fights) << what;
-        EXPECT_EQ(wilds.packets("battle_start").size(), fights ? 1u : 0u) << what;
+        wilds.me->direction = Direction::left;
+        EXPECT_TRUE(std::holds_alternative<std::monostate>(wilds.world->interact()));
+        EXPECT_EQ(wilds.fight_within(1s).size(), on_his_tile ? 1u : 0u);
     }
 }
 

@@ -6,6 +6,7 @@
 #include "characters/player_change.h"
 #include "characters/snapshot.h"
 #include "model/map_id.h"
+#include "rules/status.h"
 
 namespace qm {
 namespace {
@@ -39,7 +40,7 @@ json::object progress_data(const Player& player, const ReportParts& parts, std::
         data["hair_explicit"] = true;
     }
     for (const auto& [key, value] : snapshot) {
-        if (key.starts_with("status_")) data[key] = value;
+        if (key.starts_with(STATUS_PREFIX)) data[key] = value;
     }
     if (map_epoch > 0) data["map_epoch"] = map_epoch;
     return data;
@@ -67,7 +68,7 @@ json::object changed_data(const Player& before, const Player& after, std::int64_
         data["hair_explicit"] = true;
     }
     if (data.contains("skill_tree_ranks")) copy(snapshot, KeyGroup::skills, data);
-    // Those that it has belong to the old level and class.
+    // The maxima in the server's record belong to the old level and class.
     if (data.contains("level") || data.contains("jobclass")) copy(snapshot, {"max_hp", "max_mp"}, data);
     for (const auto& [node, rank] : before.skill_tree_ranks) {
         if (after.skill_tree_ranks[node] < rank) data["skill_tree_respec"] = true;

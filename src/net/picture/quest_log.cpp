@@ -68,40 +68,30 @@ const QuestProgress* QuestLog::progress_of(std::string_view id) const {
     return found == state_.active.end() ? nullptr : &*found;
 }
 
-bool QuestLog::is_offered(const Quest& quest, WallTime now, std::int64_t level) const {
-    if (progress_of(quest.id) || level < quest.min_level) return false;
+bool QuestLog::is_offered(const Quest& quest, WallTime now) const {
+    if (progress_of(quest.id)) return false;
     if (!quest.is_daily()) return quest.repeatable || completed()[quest.id] <= 0;
     if (!std::ranges::binary_search(dailies_, quest.id)) return false;
     const auto done = state_.daily_done.find(quest.id);
     return done == state_.daily_done.end() || done->second != (daily_date_.empty() ? quest_day(now) : daily_date_);
 }
 
-std::vector<std::string> QuestLog::available(WallTime now, std::int64_t level) const {
+std::vector<std::string> QuestLog::available(WallTime now) const {
     std::vector<std::string> dailies, others;
     for (const Quest& quest : definitions_) {
-        if (is_offered(quest, now, level)) (quest.is_daily() ? dailies : others).push_back(quest.id);
+        if (is_offered(quest, now)) (quest.is_daily() ? dailies : others).push_back(quest.id);
     }
     std::ranges::sort(dailies);
     dailies.insert(dailies.end(), others.begin(), others.end());
     return dailies;
 }
 
-QuestSign QuestLog::sign(WallTime now, std::int64_t level) const {
+QuestSign QuestLog::sign(WallTime now) const {
     if (std::ranges::any_of(state_.active, &QuestProgress::completed)) return QuestSign::ready;
     const auto is_new = [&](const Quest& quest) {
-        return (quest.is_daily() || completed()[quest.id] <= 0) && is_offered(quest, now, level);
+        return (quest.is_daily() || completed()[quest.id] <= 0) && is_offered(quest, now);
     };
     return std::ranges::any_of(definitions_, is_new) ? QuestSign::something_new : QuestSign::none;
-}
-
-const Quest* QuestLog::next_in_story(std::int64_t level) const {
-    const Quest* next = nullptr;
-    for (const Quest& quest : definitions_) {
-        const bool waits = quest.is_story() && quest.min_level > level && !progress_of(quest.id);
-        if (!waits || completed()[quest.id] > 0) continue;
-        if (!next || quest.min_level < next->min_level) next = &quest;
-    }
-    return next;
 }
 
 } // namespace qm

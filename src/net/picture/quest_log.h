@@ -32,18 +32,14 @@ public:
     // How often each quest was turned in.
     const Tally& completed() const { return state_.completed; }
 
-    // For `available` and `sign`, `now` counts only until the server has said which day it has. Nobody is offered a
-    // quest above his level.
+    // For these, `now` counts only until the server has said which day it has.
 
     // The ids of the quests that he could accept: today's dailies, then the others as they were defined.
-    std::vector<std::string> available(WallTime now, std::int64_t level) const;
-    QuestSign sign(WallTime now, std::int64_t level) const;
-
-    // Of the story's quests that wait for him to reach their level, the one that he reaches first. nullptr: none waits.
-    const Quest* next_in_story(std::int64_t level) const;
+    std::vector<std::string> available(WallTime now) const;
+    QuestSign sign(WallTime now) const;
 
 private:
-    bool is_offered(const Quest& quest, WallTime now, std::int64_t level) const;
+    bool is_offered(const Quest& quest, WallTime now) const;
 
     QuestDefs definitions_;
     std::vector<std::string> dailies_; // sorted

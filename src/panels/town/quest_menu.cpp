@@ -31,7 +31,7 @@ constexpr std::string_view KEYS = "[Up/Down] Move   [Left/Right] Tab   [Enter] A
 
 void QuestMenu::open(const std::string& giver) {
     open_ = true;
-    tab_ = first_tab(play_.net.panels().quests, play_.net.wall_time(), play_.player().level);
+    tab_ = first_tab(play_.net.panels().quests, play_.net.wall_time());
     giver_ = giver;
     ask_for_list();
     turn_to(tab_);
@@ -51,7 +51,7 @@ void QuestMenu::ask_for_list() {
 void QuestMenu::make_rows() {
     const QuestLog& log = play_.net.panels().quests;
     revision_ = log.revision();
-    keep_accepted(std::exchange(rows_, build_quest_menu_items(log, tab_, play_.net.wall_time(), play_.player().level)));
+    keep_accepted(std::exchange(rows_, build_quest_menu_items(log, tab_, play_.net.wall_time())));
     follow_rows();
 }
 
@@ -168,9 +168,7 @@ void QuestMenu::draw(Canvas& canvas, const Pointer& pointer) {
     draw_tab_names(canvas);
     draw_keys(canvas, {left.x, whole.bottom() - 12 - font.height()});
     if (rows_.empty()) {
-        const char* why =
-            tab_ == QuestTab::active ? "No active quests. New ones come under Available." : "No quests available.";
-        return canvas.text(font, why, whole.at() + Point{14, 56}, PLAIN);
+        return canvas.text(font, "No quests available.", whole.at() + Point{14, 56}, PLAIN);
     }
 
     const QuestRow* pointed_at = draw_rows(canvas, pointer);

@@ -13,8 +13,6 @@ namespace {
 
 using Deed = QuestRow::Deed;
 
-constexpr std::int64_t NO_LIMIT = 999; // of a quest for all levels
-
 std::string quest_tags(const Quest& quest, const QuestLog& log) {
     std::vector<std::string> tags;
     if (quest.is_daily()) tags.push_back("Daily");
@@ -22,8 +20,7 @@ std::string quest_tags(const Quest& quest, const QuestLog& log) {
     const std::string category = lower(quest.category);
     if (!category.empty() && category != "daily" && category != "repeatable") tags.push_back(quest.category);
     if (tags.empty()) tags.push_back("Story");
-    tags.push_back(quest.max_level >= NO_LIMIT ? fmt::format("Lv {}+", quest.min_level)
-                                               : fmt::format("Lv {}-{}", quest.min_level, quest.max_level));
+    tags.push_back(fmt::format("Lv {}-{}", quest.min_level, quest.max_level));
     if (log.progress_of(quest.id)) tags.push_back("Active");
     if (const std::int64_t times = log.completed()[quest.id]; times > 0) tags.push_back(fmt::format("Done ×{}", times));
     return join(tags, " · ");
@@ -69,17 +66,12 @@ std::vector<QuestRow> active_rows(const QuestLog& log) {
     return rows;
 }
 
-// At the end stands what the player has to look forward to.
-std::vector<QuestRow> available_rows(const QuestLog& log, WallTime now, std::int64_t level) {
+std::vector<QuestRow> available_rows(const QuestLog& log, WallTime now) {
     if (!log.has_definitions()) return placeholder("[Loading quests...]");
     std::vector<QuestRow> rows;
-    for (const std::string& id : log.available(now, level)) {
+    for (const std::string& id : log.available(now)) {
         const Quest quest = log.described(id);
         rows.push_back(row_of(log, quest, kind_of(quest, "[Story] ") + quest.title, Deed::accept));
-    }
-    if (const Quest* next = log.next_in_story(level)) {
-        rows.push_back(row_of(log, *next, "[Story] " + next->title));
-        rows.back().status = fmt::format("From level {}", next->min_level);
     }
     return rows;
 }
@@ -103,13 +95,13 @@ std::string QuestRow::goal_line() const {
     return fmt::format("{}/{} goals complete", std::ranges::count_if(goals, &Goal::done), goals.size());
 }
 
-std::vector<QuestRow> build_quest_menu_items(const QuestLog& log, QuestTab tab, WallTime now, std::int64_t level) {
+std::vector<QuestRow> build_quest_menu_items(const QuestLog& log, QuestTab tab, WallTime now) {
     if (tab == QuestTab::active) return active_rows(log);
-    return tab == QuestTab::available ? available_rows(log, now, level) : completed_rows(log);
+    return tab == QuestTab::available ? available_rows(log, now) : completed_rows(log);
 }
 
-QuestTab first_tab(const QuestLog& log, WallTime now, std::int64_t level) {
-    switch (log.sign(now, level)) {
+QuestTab first_tab(const QuestLog& log, WallTime now) {
+    switch (log.sign(now)) {
         case QuestSign::ready:
             return QuestTab::active;
         case QuestSign::something_new:

@@ -26,11 +26,10 @@ struct QuestRow {
     std::string goal_line() const;
 };
 
-// The rows of a tab for somebody of this level.
-std::vector<QuestRow> build_quest_menu_items(const QuestLog& log, QuestTab tab, WallTime now, std::int64_t level);
+std::vector<QuestRow> build_quest_menu_items(const QuestLog& log, QuestTab tab, WallTime now);
 
 // Where the menu opens: at what the sign over the giver has promised, else at what the player is busy with.
-QuestTab first_tab(const QuestLog& log, WallTime now, std::int64_t level);
+QuestTab first_tab(const QuestLog& log, WallTime now);
 
 // "Giver: Reke" and the like, for all that is known.
 std::vector<std::string> quest_metadata_lines(const Quest& quest, const QuestLog& log);

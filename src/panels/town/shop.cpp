@@ -27,7 +27,7 @@ constexpr Rgb AFFORDABLE{120, 255, 120}, TOO_DEAR{255, 120, 120};
 } // namespace
 
 void Shop::open(const Townsman& keeper) {
-    stock_ = wares_for(play_.player(), keeper.stock);
+    stock_ = wares_in(keeper.stock);
     options_ = {};
     options_.follow(OPTIONS, ROWS_SHOWN);
     enter(State::menu);
@@ -58,7 +58,7 @@ void Shop::update(Tick) {
 void Shop::make_rows() {
     rows_.clear();
     if (state_ == State::buying) {
-        for (const Item& item : stock_) rows_.push_back({item.name, asking_price(item)});
+        for (const Item& item : stock_) rows_.push_back({item.name, item.price});
     } else if (state_ == State::selling) {
         for (const auto& [item, held] : play_.player().inventory.stacks)
             rows_.push_back({item.name, selling_price(item), held});
@@ -250,8 +250,8 @@ const Item* Shop::chosen_item() const {
 void Shop::draw_card(Canvas& canvas, Point corner) const {
     const Item* item = chosen_item();
     if (!item) return;
-    const std::int64_t price = asking_price(*item);
-    TooltipLine line{fmt::format("COSTS {} GIL", price), price > play_.player().gold ? TOO_DEAR : AFFORDABLE};
+    TooltipLine line{fmt::format("COSTS {} GIL", item->price),
+                     item->price > play_.player().gold ? TOO_DEAR : AFFORDABLE};
     if (state_ == State::selling) line = {fmt::format("BRINGS {} GIL", selling_price(*item)), AFFORDABLE};
     draw_ware_card(canvas, play_, *item, std::move(line), corner);
 }

@@ -1,9 +1,11 @@
-// What changes on a character goes to the others as a "player_update": to each of them, what concerns him.
+// Who hears what of a character. His party hears most, and himself; everybody else only what can be seen of him, as the
+// table of the character's keys says. It travels as a "player_update".
 #pragma once
 
 #include <cstddef>
+#include <cstdint>
+#include <optional>
 #include <string>
-#include <vector>
 
 #include "base/json.h"
 
@@ -12,12 +14,15 @@ namespace qm {
 class GameServer;
 class PlayerRecord;
 
-// The members of the player's party, or he alone.
-std::vector<std::string> companions(const GameServer& server, const std::string& player);
+// The first two return the length of what strangers get, for the allowance of whoever caused it.
 
-// Tells a player's companions all of these fields, himself too when `himself` says so, and everybody else those that
-// strangers may know. Returns the length of what everybody gets, for the allowance of whoever caused it.
+// The server has changed these fields. `himself` says whether the player hears of it this way.
 std::size_t tell_of(GameServer& server, const PlayerRecord& player, const json::object& fields, bool himself = true);
+
+// The record has taken in what the player's client has reported. All get the values that the record has now, and never
+// the player's own claims. By `seq` his client knows the echo of its report.
+std::size_t tell_of_report(GameServer& server, PlayerRecord& player, const json::object& reported,
+                           std::optional<std::int64_t> seq);
 
 // Makes somebody who has just joined a party and its other members known to each other: until now they have heard what
 // strangers hear.

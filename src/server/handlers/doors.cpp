@@ -22,7 +22,7 @@ void handle_door_state(const Request& request) {
     // Invented doors would fill the memory for the real ones. Only a server without maps has to believe its clients.
     MapGrounds& maps = request.server.maps;
     if (maps.count(request.now.tick) > 0 && !maps.of(map, request.now.tick).door(tile)) return;
-    request.server.doors.set(map, {tile, bool_or(request.packet, "open", false)});
+    request.server.doors.set(map, {tile, bool_or(request.packet, "open", false)}, request.id(), request.now.tick);
 }
 
 } // namespace qm

@@ -4,6 +4,8 @@
 #include "characters/character_keys.h"
 #include "characters/snapshot.h"
 #include "rules/field_spells.h"
+#include "rules/status.h"
+#include "server/game/companions.h"
 #include "server/game/numbered_change.h"
 #include "server/handlers/request.h"
 
@@ -24,11 +26,13 @@ void tell_change(GameServer& server, PlayerRecord& record, const Player& before,
     json::object set;
     if (after.hp != before.hp) set["hp"] = after.hp;
     if (after.mp != before.mp) set["mp"] = after.mp;
+    Tally changed;
     for (const Tally* statuses : {&before.statuses, &after.statuses}) {
         for (const auto& [status, turns] : *statuses) {
-            if (after.statuses[status] != before.statuses[status]) set["status_" + status] = after.statuses[status];
+            if (after.statuses[status] != before.statuses[status]) changed.set(status, after.statuses[status]);
         }
     }
+    put_statuses(set, changed);
     if (!set.empty()) apply_change(server, record, {.set = std::move(set)});
 }
 
@@ -68,11 +72,9 @@ std::string cast(const Request& request) {
     const Player caster = without_belongings(request.player);
     const AbilityPtr spell = known_spell(caster, text_or(request.packet, "spell_name", ""));
     if (spell && is_for_all(*spell)) {
-        std::vector<PlayerRecord*> party{&request.player};
-        for (const std::string& member : server.parties.members(request.id())) {
-            PlayerRecord* other = member == request.id() ? nullptr : server.players.find(member);
-            if (other && !fights(server, *other)) party.push_back(other);
-        }
+        std::vector<PlayerRecord*> party = companions_of(server, request.id());
+        std::erase_if(party, [&](const PlayerRecord* other) { return fights(server, *other); });
+        party.insert(party.begin(), &request.player);
         return cast_on(request, party);
     }
     PlayerRecord* other = server.players.find(text_or(request.packet, "target_id", ""));

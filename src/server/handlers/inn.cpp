@@ -9,6 +9,7 @@
 #include "characters/trade.h"
 #include "rules/status.h"
 #include "server/game/character_news.h"
+#include "server/game/companions.h"
 #include "server/game/numbered_change.h"
 #include "server/handlers/chat.h"
 #include "server/handlers/request.h"
@@ -23,11 +24,8 @@ constexpr double PRIEST_MOST_PER_HEAL = 1e12; // keeps the bill a whole number, 
 using Guests = std::vector<PlayerRecord*>; // the payer first
 
 Guests guests_of(const Request& request) {
-    Guests guests{&request.player};
-    for (const std::string& member : request.server.parties.members(request.id())) {
-        PlayerRecord* other = member == request.id() ? nullptr : request.server.players.find(member);
-        if (other) guests.push_back(other);
-    }
+    Guests guests = companions_of(request.server, request.id());
+    guests.insert(guests.begin(), &request.player);
     return guests;
 }
 
@@ -35,7 +33,7 @@ Guests guests_of(const Request& request) {
 json::object statuses_of(const PlayerRecord& player) {
     json::object statuses{{"status_sleep", 0}, {"status_stun", 0}, {"status_blind", 0}, {"status_poison", 0}};
     for (const auto& [key, value] : player.fields()) {
-        if (key.starts_with("status_")) statuses[key] = as_int(value).value_or(0);
+        if (key.starts_with(STATUS_PREFIX)) statuses[key] = as_int(value).value_or(0);
     }
     return statuses;
 }

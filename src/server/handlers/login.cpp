@@ -4,10 +4,12 @@
 
 #include "base/log.h"
 #include "base/text.h"
+#include "server/common/map_names.h"
 #include "server/handlers/fight/endings.h"
 #include "server/handlers/link_reminder.h"
 #include "server/handlers/login_form.h"
 #include "server/handlers/parties.h"
+#include "server/handlers/placing.h"
 #include "server/realm/public_record.h"
 #include "server/store/updates.h"
 
@@ -46,6 +48,15 @@ void introduce(GameServer& server, SessionId id, std::shared_ptr<std::vector<std
     }
 }
 
+// Whatever has brought him there, nobody stays locked in but whom the staff has jailed.
+void free_from_where_he_wakes(GameServer& server, PlayerRecord& player, Moment now) {
+    if (is_jail(player.map()) && !player.flag("jailed")) {
+        server.players.go_to_map(player, START_MAP, TOWN_SQUARE.x, TOWN_SQUARE.y);
+    }
+    const Tile free = nearest_with_a_way_out(server.maps.of(player.map(), now.tick), {player.x(), player.y()});
+    player.stand_at(free.x, free.y);
+}
+
 void enter_game(GameServer& server, Session& session, PlayerRecord loaded, Moment now) {
     const std::string name = loaded.name();
     loaded.set("_last_seen_ts", now.seconds());
@@ -65,9 +76,6 @@ void enter_game(GameServer& server, Session& session, PlayerRecord loaded, Momen
         if (loaded.flag(power) && !server.staff.is_staff(name)) loaded.set(power, false);
     }
     server.sheets.refresh_sprite_rev(loaded);
-    const Tile saved{loaded.x(), loaded.y()},
-        free = nearest_with_a_way_out(server.maps.of(loaded.map(), now.tick), saved);
-    if (free != saved) loaded.stand_at(free.x, free.y);
     loaded.session = session.id;
 
     auto others = std::make_shared<std::vector<std::string>>();
@@ -75,6 +83,7 @@ void enter_game(GameServer& server, Session& session, PlayerRecord loaded, Momen
     std::reverse(others->begin(), others->end()); // taken from the end
 
     PlayerRecord& player = server.players.add(std::move(loaded));
+    free_from_where_he_wakes(server, player, now);
     server.node_cooldowns.recall(player.find("prof_cooldowns")->as_object(), name, now);
     server.moves.start_login(name);
     server.quests.turn_day(now);

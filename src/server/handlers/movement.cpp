@@ -7,6 +7,8 @@
 #include "base/text.h"
 #include "model/tile.h"
 #include "server/common/map_names.h"
+#include "server/game/companions.h"
+#include "server/handlers/placing.h"
 #include "server/handlers/request.h"
 #include "server/lines/pacing.h"
 #include "server/realm/footpaths.h"
@@ -88,17 +90,16 @@ bool is_stale_step_back(const Request& request, const Wish& wish, Tile from, Til
 
 // All who walk together share an epoch: the highest that one of them has, and a new one when the leader fetches
 // somebody from another map.
-std::int64_t share_epoch(GameServer& server, const PlayerRecord& walker, const std::vector<std::string>& party) {
+std::int64_t share_epoch(GameServer& server, const PlayerRecord& walker, const std::vector<PlayerRecord*>& followers) {
     std::int64_t epoch = server.moves.epoch(walker.name());
     bool fetches = false;
-    for (const std::string& member : party) {
-        epoch = std::max(epoch, server.moves.epoch(member));
-        const PlayerRecord* other = server.players.find(member);
-        fetches = fetches || (other && other->map_key() != walker.map_key());
+    for (const PlayerRecord* follower : followers) {
+        epoch = std::max(epoch, server.moves.epoch(follower->name()));
+        fetches = fetches || follower->map_key() != walker.map_key();
     }
     if (epoch == 0 || (fetches && server.settings.server_drives_followers)) ++epoch;
     server.moves.raise_epoch(walker.name(), epoch);
-    for (const std::string& member : party) server.moves.raise_epoch(member, epoch);
+    for (const PlayerRecord* follower : followers) server.moves.raise_epoch(follower->name(), epoch);
     return epoch;
 }
 
@@ -115,11 +116,9 @@ void log_step(const Request& request, Tile from, const PlayerMove& move) {
 }
 
 // Each follower takes the tile that the one before him left on this map.
-void drag_followers(const Request& request, const std::vector<std::string>& party, Tile left, std::int64_t epoch) {
+void drag(const std::vector<PlayerRecord*>& followers, const Request& request, Tile left, std::int64_t epoch) {
     GameServer& server = request.server;
-    for (const std::string& member : party) {
-        PlayerRecord* follower = member == request.id() ? nullptr : server.players.find(member);
-        if (!follower) continue;
+    for (PlayerRecord* follower : followers) {
         const Tile old = tile_of(*follower);
         if (follower->map_key() != request.player.map_key()) {
             fetch_follower(server, *follower, request.player);
@@ -174,9 +173,9 @@ void handle_move(const Request& request) {
         return refuse(request, wish);
     }
 
-    const std::vector<std::string> party =
-        leader == request.id() ? server.parties.members(leader) : std::vector<std::string>();
-    const std::int64_t epoch = share_epoch(server, player, party);
+    std::vector<PlayerRecord*> followers;
+    if (leader == request.id()) followers = companions_of(server, request.id());
+    const std::int64_t epoch = share_epoch(server, player, followers);
     player.stand_at(to.x, to.y);
     player.face(facing(wish.dx, wish.dy));
     server.moves.last_step(request.id()) = {to.x, to.y, from.x, from.y, request.now.tick};
@@ -185,10 +184,11 @@ void handle_move(const Request& request) {
     log_step(request, from, move);
     server.move_streams.announce(move, request.now.tick);
     server.move_streams.answer(move, wish.seq, request.now.tick);
-    drag_followers(request, party, from, epoch);
+    drag(followers, request, from, epoch);
 }
 
 void fetch_follower(GameServer& server, PlayerRecord& follower, const PlayerRecord& leader) {
+    if (is_jail(leader.map())) return;
     const std::string& name = follower.name();
     server.moves.raise_epoch(name, server.moves.epoch(leader.name()));
     const std::int64_t epoch = server.moves.bump_epoch(name);

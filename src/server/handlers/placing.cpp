@@ -12,6 +12,8 @@ void tell_place(GameServer& server, const PlayerRecord& player) {
 
 } // namespace
 
+bool is_jail(std::string_view map) { return map_key(map) == map_key(JAIL); }
+
 void place_by_staff(GameServer& server, PlayerRecord& player, std::string_view map, Tile tile, Moment now) {
     const std::string path = canonical_map_path(map); // a copy, since `map` may be his own
     tile = server.maps.of(path, now.tick).nearest_inside(tile);

@@ -11,6 +11,12 @@ namespace qm {
 class GameServer;
 class PlayerRecord;
 
+// The jail has no way out. So only the staff takes people there, and nobody follows his leader into it.
+inline constexpr std::string_view JAIL = "data/maps/jail.json";
+bool is_jail(std::string_view map);
+// Where newcomers begin, and where those wake who can't stay where they were.
+inline constexpr Tile TOWN_SQUARE{12, 6};
+
 // The one way in which a command of the staff moves somebody: to the nearest tile inside the map, in a new epoch, with
 // one "teleport" for everybody.
 void place_by_staff(GameServer& server, PlayerRecord& player, std::string_view map, Tile tile, Moment now);

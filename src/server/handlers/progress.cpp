@@ -12,9 +12,11 @@
 #include "rules/status.h"
 #include "server/common/map_names.h"
 #include "server/game/character_news.h"
+#include "server/game/companions.h"
 #include "server/game/numbered_change.h"
 #include "server/handlers/chat.h"
 #include "server/handlers/movement.h"
+#include "server/handlers/placing.h"
 #include "server/handlers/request.h"
 
 namespace qm {
@@ -241,92 +243,7 @@ void take_progress(const Request& request, Report& report) {
     take(player, "sprite_path", json::value(sheet_for_class(player.text("sprite_path"), player.text("jobclass"))));
 }
 
-// ---- What the others hear -------------------------------------------------------------------------------------------
-
-// These packets hold whole bags, and are thrown away at once.
-using ShortLived = json::monotonic_resource;
-
-const json::value& stored(const PlayerRecord& player, std::string_view key) {
-    static const json::value no = false, none = json::array(), nothing;
-    if (const json::value* value = player.fields().if_contains(key)) return *value;
-    return key == "invis" ? no : key.starts_with("premium_owned") ? none : nothing;
-}
-
-bool is_appearance(const CharacterKey& key) {
-    return key.group == KeyGroup::gear || key.group == KeyGroup::hair || key.name == "jobclass";
-}
-
-bool is_news(const PlayerRecord& player, std::string_view key) {
-    return std::find(player.news().begin(), player.news().end(), key) != player.news().end();
-}
-
-void add_place(json::object& data, const PlayerRecord& player) {
-    data["x"] = player.x();
-    data["y"] = player.y();
-    data["map"] = player.map();
-    data["direction"] = player.direction();
-}
-
-// Only what the record holds now: a player's own claims reach nobody. This is for his companions and himself.
-json::object news_of(const Request& request, const Report& report, ShortLived& memory) {
-    const PlayerRecord& player = request.player;
-    const auto keys = character_keys();
-    // All of his appearance together, so that nobody is seen half changed.
-    const bool new_look = std::any_of(
-        keys.begin(), keys.end(), [&](const CharacterKey& key) { return is_appearance(key) && report.find(key.name); });
-    json::object news(&memory);
-    for (const CharacterKey& key : keys) {
-        if (key.heard_by < HeardBy::party || (key.group == KeyGroup::place && !key.reported)) continue;
-        const bool is_seen = key.heard_by == HeardBy::everybody && !report.progress_only;
-        if (is_seen || report.find(key.name) || is_news(player, key.name) || (new_look && is_appearance(key))) {
-            news[key.name] = stored(player, key.name);
-        }
-    }
-    for (const auto& [key, value] : player.fields()) {
-        if (key.starts_with(STATUS_PREFIX) && value.is_int64()) news[key] = value;
-    }
-    if (!report.progress_only) add_place(news, player);
-    news["direction"] = player.direction();
-    news["sprite_path"] = stored(player, "sprite_path");
-    news["sprite_rev"] = player.whole("sprite_rev");
-    if (const json::value* seq = find(request.packet, "seq")) {
-        if (const auto number = as_int(*seq)) news["seq"] = *number;
-    }
-    // By this a client knows the echo of its own report.
-    if (report.find("changes_seen")) news["changes_seen"] = int_or(report.data, "changes_seen", 0);
-    for (const auto& [key, value] : request.server.staff.identity(request.id())) news[key] = value;
-    return news;
-}
-
-// Strangers see him already, and hear what has changed on him: never more than he has said himself.
-json::object seen_of(const PlayerRecord& player, const Report& report, ShortLived& memory) {
-    json::object seen(&memory);
-    for (const std::string& key : player.news()) {
-        if (who_hears_of(key) == HeardBy::everybody) seen[key] = stored(player, key);
-    }
-    if (!report.progress_only) add_place(seen, player);
-    return seen;
-}
-
-void tell(const Request& request, const Report& report) {
-    Outbox& outbox = request.server.outbox;
-    ShortLived memory;
-    const auto packet = [&](json::object data) {
-        if (report.progress_only) data["progress_only"] = true;
-        data["map_epoch"] = request.server.moves.epoch(request.id());
-        json::object whole({{"type", "player_update"}, {"player_id", request.id()}}, &memory);
-        whole["data"] = std::move(data);
-        return EncodedPacket(std::move(whole));
-    };
-    const std::vector<std::string> party = companions(request.server, request.id());
-    if (json::object seen = seen_of(request.player, report, memory); !seen.empty()) {
-        const EncodedPacket for_strangers = packet(std::move(seen));
-        request.session.allowance.spend(for_strangers.line.size());
-        outbox.broadcast_beyond(party, for_strangers);
-    }
-    outbox.send_to_many(party, packet(news_of(request, report, memory)));
-    request.player.told();
-}
+// ---- What comes of it -----------------------------------------------------------------------------------------------
 
 // Not to himself: he is there, and on a long line he has walked on by now.
 void show_jump(const Request& request) {
@@ -345,9 +262,8 @@ void arrive(const Request& request, bool follows) {
     if (follows || player.flag("in_combat")) return;
     show_jump(request);
     if (!server.settings.server_drives_followers) return;
-    for (const std::string& member : server.parties.members(request.id())) {
-        PlayerRecord* follower = member == request.id() ? nullptr : server.players.find(member);
-        if (follower && !follower->flag("in_combat")) fetch_follower(server, *follower, player);
+    for (PlayerRecord* follower : companions_of(server, request.id())) {
+        if (!follower->flag("in_combat")) fetch_follower(server, *follower, player);
     }
 }
 
@@ -355,6 +271,7 @@ void arrive(const Request& request, bool follows) {
 // followers.
 std::string_view reason_to_stay(const Request& request, std::string_view map) {
     if (request.player.flag("jailed")) return "You are jailed.";
+    if (is_jail(map)) return "Only the staff takes people there.";
     return request.server.maps.may_exist(map, request.now.tick) ? "" : "The server doesn't know that place.";
 }
 
@@ -404,7 +321,8 @@ void handle_player_update(const Request& request) {
         log_line("[PLAYER_UPDATE][MAP][{}] pid={} epoch={} map={}", follows ? "FOLLOWER][KEEP" : "LEADER][BUMP",
                  request.id(), server.moves.epoch(request.id()), player.map());
     }
-    tell(request, report);
+    const std::size_t told = tell_of_report(server, player, report.data, find_int(request.packet, "seq"));
+    if (told > 0) request.session.allowance.spend(told);
     if (travels) return arrive(request, follows);
     // On the same map, clients take no place from an update: after a fight they would see him where it began.
     if (stood != Tile{player.x(), player.y()}) show_jump(request);

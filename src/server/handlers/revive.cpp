@@ -4,6 +4,7 @@
 
 #include "base/log.h"
 #include "base/text.h"
+#include "server/game/companions.h"
 #include "server/game/game_server.h"
 #include "server/handlers/chat.h"
 
@@ -57,14 +58,10 @@ void revive_at_inn(GameServer& server, PlayerRecord& player, Moment now) {
 
 bool revive_when_alone(GameServer& server, PlayerRecord& player, Moment now) {
     if (server.fights.of(player.name())) return false;
-    const std::vector<std::string>& party = server.parties.members(player.name());
-    const bool somebody_stands = std::any_of(party.begin(), party.end(), [&](const std::string& member) {
-        const PlayerRecord* other = member == player.name() ? nullptr : server.players.find(member);
-        return other && other->hp() > 0;
-    });
-    if (somebody_stands) return false;
+    const auto stands = [](const PlayerRecord* other) { return other->hp() > 0; };
+    if (std::ranges::any_of(companions_of(server, player.name()), stands)) return false;
     log_line("[REVIVE][KO_GATE] auto-revive pid={} leader={} roster={}", player.name(),
-             server.parties.leader_of(player.name()), join(party, ","));
+             server.parties.leader_of(player.name()), join(server.parties.members(player.name()), ","));
     revive_at_inn(server, player, now);
     return true;
 }

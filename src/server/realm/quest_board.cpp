@@ -10,17 +10,11 @@
 namespace qm {
 namespace {
 
-// So many each day for beginners, and as many for veterans.
-constexpr std::string_view DAILY_ROTATION_TAGS[] = {"starter", "advanced"};
+constexpr std::string_view DAILY_ROTATION_TAG = "starter";
 constexpr std::size_t DAILY_ROTATION_COUNT = 2;
 
 std::vector<std::string> pick_dailies(const QuestDefs& defs, std::string_view day) {
-    std::vector<std::string> ids;
-    for (const std::string_view tag : DAILY_ROTATION_TAGS) {
-        const std::vector<std::string> picked = pick_daily_quests(defs, tag, DAILY_ROTATION_COUNT, day);
-        ids.insert(ids.end(), picked.begin(), picked.end());
-    }
-    return ids;
+    return pick_daily_quests(defs, DAILY_ROTATION_TAG, DAILY_ROTATION_COUNT, day);
 }
 
 } // namespace

@@ -185,7 +185,7 @@ bool Residents::go_home(Resident& resident, Tick now) {
     if (now < resident.next_step) return false;
     resident.next_step = now + STEP;
 
-    if (resident.opened_door != resident.tile) close_door(resident);
+    if (resident.opened_door != resident.tile) close_door(resident, now);
     if (resident.tile == resident.home) return resident.hidden = true;
 
     const MapGround& ground = maps_.of(resident.map_key, now);
@@ -199,7 +199,7 @@ bool Residents::go_home(Resident& resident, Tick now) {
     }
     resident.tries = 0;
     if (doors_.is_open(resident.map_key, ground, *next) == false) {
-        doors_.set(resident.map_key, {*next, true});
+        doors_.set(resident.map_key, {*next, true}, "", now);
         resident.opened_door = next;
     }
     step(resident, *next);
@@ -207,7 +207,7 @@ bool Residents::go_home(Resident& resident, Tick now) {
 }
 
 bool Residents::come_out(Resident& resident, Tick now) {
-    close_door(resident);
+    close_door(resident, now);
     const CanStand free = free_by_day(resident, now);
     const auto outside = [&](Tile tile) { return tile != resident.home && free(tile); };
     Tile doorstep = nearest_free({resident.home.x, resident.home.y + 1}, AROUND_THE_DOORSTEP, outside);
@@ -254,8 +254,8 @@ CanStand Residents::free_by_day(const Resident& resident, Tick now) const {
     };
 }
 
-void Residents::close_door(Resident& resident) {
-    if (resident.opened_door) doors_.set(resident.map_key, {*resident.opened_door, false});
+void Residents::close_door(Resident& resident, Tick now) {
+    if (resident.opened_door) doors_.set(resident.map_key, {*resident.opened_door, false}, "", now);
     resident.opened_door.reset();
 }
 

@@ -66,7 +66,7 @@ private:
     static void step(Resident& resident, Tile to);
     bool is_taken(const Resident& by_others_than, Tile tile) const;
     CanStand free_by_day(const Resident& resident, Tick now) const;
-    void close_door(Resident& resident);
+    void close_door(Resident& resident, Tick now);
 
     WatchedFile file_;
     MapGrounds& maps_;

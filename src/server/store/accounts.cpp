@@ -53,7 +53,8 @@ Accounts::Entry read_entry(const json::value& value) {
 
 bool valid_password(std::string_view password) {
     // Counts characters, not bytes.
-    return std::count_if(password.begin(), password.end(), [](char c) { return (c & 0xC0) != 0x80; }) >= 4;
+    const auto characters = std::ranges::count_if(password, [](char c) { return (c & 0xC0) != 0x80; });
+    return static_cast<std::size_t>(characters) >= SHORTEST_PASSWORD;
 }
 
 PasswordHash hash_password(std::string_view password, std::int64_t rounds) {

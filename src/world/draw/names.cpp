@@ -29,7 +29,7 @@ template <class Add>
 void name_nodes(const FrameContext& frame, Tile player, const Add& add) {
     constexpr std::int64_t REACH = 3; // tiles, each way
     const Scene& scene = frame.scene;
-    // They would lie under what has come of his work.
+    // The popup over his head, which tells what his work has brought, would cover these names.
     if (std::ranges::count(scene.overheads.popups(), scene.local_id, &Overheads::Popup::player_id) > 0) return;
     for (const auto& [x, y, cell] : frame.document().interactive()) {
         const NodeCell* node = cell.node();

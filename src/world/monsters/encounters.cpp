@@ -2,7 +2,6 @@
 
 #include <algorithm>
 
-#include "base/digest.h"
 #include "base/log.h"
 #include "battle/battle.h"
 #include "figures/sheet_store.h"
@@ -27,10 +26,9 @@ Encounters::Encounters(NetworkClient& net, SheetStore& sheets, const Collision& 
 std::int64_t Encounters::wall_ms() const { return to_epoch_ms(net_.wall_time()); }
 
 void Encounters::map_shown(const MapState& map) {
-    // Who logs in where a boss stands was there before, and may have nothing left to fight with.
-    just_came_ = map_ != nullptr;
+    just_came_ = true;
     map_ = &map;
-    monsters_.map_shown(map.id(), map.document(), seed_of_map());
+    monsters_.map_shown(map.id(), map.document());
     bosses_.map_shown(map.id(), map.document());
 }
 
@@ -40,25 +38,6 @@ std::vector<const Boss*> Encounters::bosses() const {
         if (!bosses_.is_away(boss, net_.now())) standing.push_back(&boss);
     }
     return standing;
-}
-
-// All friends name the same leader and the same map, whatever programs they have.
-std::uint32_t Encounters::seed_of_map() const {
-    const Party& party = net_.party();
-    if (party.members().size() < 2) return any_seed(random_);
-    return crc32(party.leader()->id + '/' + map_->id().text());
-}
-
-// Somebody new can't know what the others have seen and beaten, so the monsters of all begin anew. Whoever stays behind
-// when others go keeps his.
-void Encounters::look_at_company() {
-    const auto& company = net_.party().members();
-    if (company == company_.members()) return;
-    const bool somebody_came =
-        std::ranges::any_of(company, [&](const PlayerPtr& one) { return !company_.is_member(one); });
-    company_ = net_.party();
-    if (somebody_came && company.size() > 1)
-        monsters_.begin_anew(map_->id(), map_->document(), seed_of_map(), net_.now());
 }
 
 // ---- Into a fight ---------------------------------------------------------------------------------------------------
@@ -75,7 +54,6 @@ bool Encounters::friends_read() const {
 
 void Encounters::update(const Player& player, Milliseconds passed, Tick now) {
     const Tile tile = tile_of(player);
-    look_at_company();
     if (friends_read()) monsters_.fight_is_over(now);
     if (knows_bosses_ && !friends_read() && std::exchange(just_came_, false)) meet_boss(tile);
 
@@ -93,13 +71,7 @@ void Encounters::update(const Player& player, Milliseconds passed, Tick now) {
 
 void Encounters::step_on(Tile tile) {
     if (friends_read()) just_came_ = true; // he may still stand on a boss when his friends are ready
-    challenge(tile);
-}
-
-bool Encounters::challenge(Tile tile) {
-    if (!bosses_.at(tile, net_.now())) return false;
     if (knows_bosses_ && attention == Attention::free) meet_boss(tile);
-    return true;
 }
 
 void Encounters::meet(const MapMonster& monster, Tick now) {

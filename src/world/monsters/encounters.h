@@ -4,7 +4,6 @@
 #include <string>
 
 #include "battle/fight_end.h"
-#include "characters/party.h"
 #include "world/map_state.h"
 #include "world/monsters/attention.h"
 #include "world/monsters/bosses.h"
@@ -25,9 +24,6 @@ public:
     void update(const Player& player, Milliseconds passed, Tick now);
     // The local player has come to this tile on foot.
     void step_on(Tile tile);
-    // The local player turns to whoever stands there. A boss fights him then, as if he had stepped onto him; false when
-    // there is none.
-    bool challenge(Tile tile);
     Attention attention = Attention::free;
 
     void bosses_told(const json::object& cooldowns);
@@ -42,8 +38,6 @@ public:
 
 private:
     std::int64_t wall_ms() const;
-    std::uint32_t seed_of_map() const;
-    void look_at_company();
     bool may_meet() const;
     bool friends_read() const;
     void meet(const MapMonster& monster, Tick now);
@@ -58,10 +52,9 @@ private:
     MapMonsters monsters_;
     Bosses bosses_;
     const MapState* map_ = nullptr; // that is shown
-    Party company_;                 // as it was when the monsters were last drawn for it
 
     bool knows_bosses_ = false; // the server has said which are away
-    bool just_came_ = false;    // the player came to this map, and may stand on a boss
+    bool just_came_ = false;    // the player came to this map or logged in there, and may stand on a boss
     std::optional<Tick> won_;   // when the player closed the recap of the last fight
     std::string fought_boss_;   // by his key, on the client that began the fight
 };

@@ -1,8 +1,8 @@
 #include "world/monsters/map_monsters.h"
 
 #include <algorithm>
-#include <ranges>
 
+#include "base/digest.h"
 #include "world/teleports.h"
 
 namespace qm {
@@ -39,78 +39,66 @@ bool has_cover_nearby(const MapDocument& map, Tile tile) {
     return false;
 }
 
-} // namespace
+template <class Value>
+Value take_one_of(std::vector<Value>& values, Random& random) {
+    const auto drawn = values.begin() + random.whole(0, std::ssize(values) - 1);
+    const Value value = *drawn;
+    values.erase(drawn);
+    return value;
+}
 
-std::uint32_t any_seed(Random& random) { return static_cast<std::uint32_t>(random.whole(0, UINT32_MAX)); }
+} // namespace
 
 MapMonsters::MapMonsters(const Assets& assets, const MonsterCatalog& catalog, const Collision& ground)
     : catalog_(catalog), habitats_(assets, catalog), paths_(ground) {}
 
 // ---- Who lives where ------------------------------------------------------------------------------------------------
 
-void MapMonsters::map_shown(const MapId& id, const MapDocument& map, std::uint32_t seed) {
-    here_ = &ranges_.try_emplace(id, Range{.random = Random(seed)}).first->second;
+void MapMonsters::map_shown(const MapId& id, const MapDocument& map) {
+    here_ = &ranges_[id];
     here_->habitat = habitats_.of(id);
     paths_.map_shown(map);
-    choose_homes(map);
+    choose_homes(id, map);
 }
 
-void MapMonsters::begin_anew(const MapId& id, const MapDocument& map, std::uint32_t seed, Tick now) {
-    touched_.reset();
-    ranges_.clear();
-    map_shown(id, map, seed);
-    for (Home& home : here_->homes) home.empty_until = now;
-    no_touch_until_ = now + BETWEEN_TOUCHES;
-}
-
-// The homes stay as far as the map allows it: in winter the map may be another.
-void MapMonsters::choose_homes(const MapDocument& map) {
+// In winter the map may be another, with other homes.
+void MapMonsters::choose_homes(const MapId& id, const MapDocument& map) {
+    Random random(crc32(id.text()));
     std::vector<Tile> free = spawn_tiles(map);
-    std::vector<Home>& homes = here_->homes;
-    if (here_->wanted == 0) here_->wanted = here_->habitat.draw_number_on_map(free.size(), here_->random);
-
-    std::erase_if(homes, [&](const Home& home) { return std::erase(free, home.tile) == 0; });
-    std::erase_if(here_->monsters, [&](const MapMonster& monster) {
-        const auto is_his = [&](const Home& home) { return home.tile == monster.home(); };
-        return !map.contains(monster.tile().x, monster.tile().y) || std::none_of(homes.begin(), homes.end(), is_his);
-    });
-    while (homes.size() < here_->wanted && !free.empty()) {
-        const auto drawn = free.begin() + here_->random.whole(0, std::ssize(free) - 1);
-        homes.push_back({.tile = *drawn, .seed = any_seed(here_->random)});
-        free.erase(drawn);
+    const Habitat& habitat = here_->habitat;
+    const std::size_t wanted = habitat.pool.empty() ? 0 : habitat.draw_number_on_map(free.size(), random);
+    const std::vector<Home> before = std::exchange(here_->homes, {});
+    std::vector<const MonsterKind*> kinds;
+    while (here_->homes.size() < wanted) {
+        // All of them in turn, or what a quest asks for may not be there.
+        if (kinds.empty()) kinds = habitat.pool;
+        const Tile tile = take_one_of(free, random);
+        const MonsterKind* kind = take_one_of(kinds, random);
+        const auto seed = static_cast<std::uint32_t>(random.whole(0, UINT32_MAX));
+        const auto known = std::ranges::find(before, tile, &Home::tile);
+        here_->homes.push_back(
+            {tile, kind, seed, has_cover_nearby(map, tile), known == before.end() ? Tick() : known->empty_until});
     }
-    for (Home& home : homes) home.has_cover = has_cover_nearby(map, home.tile);
+    std::erase_if(here_->monsters, [&](const MapMonster& monster) {
+        return !map.contains(monster.tile().x, monster.tile().y) ||
+               std::ranges::find(here_->homes, monster.home(), &Home::tile) == here_->homes.end();
+    });
 }
 
 void MapMonsters::seed(Tile player, Tick now) {
     std::vector<MapMonster>& monsters = here_->monsters;
-    const Habitat& habitat = here_->habitat;
-    if (monsters.size() == here_->homes.size() || habitat.pool.empty()) return;
-    for (Home& home : here_->homes) {
+    if (monsters.size() == here_->homes.size()) return;
+    for (const Home& home : here_->homes) {
         const auto claims = [&](const MapMonster& one) { return one.home() == home.tile || one.tile() == home.tile; };
         // Nobody comes back beside the player, and has him before he can look up.
         const double room = home.empty_until == Tick() ? 0 : NOBODY_RETURNS_WITHIN;
         const bool is_watched = (MapSpot::of(home.tile) - MapSpot::of(player)).is_within(room);
         if (now < home.empty_until || is_watched || !paths_.walkable(home.tile)) continue;
         if (std::any_of(monsters.begin(), monsters.end(), claims)) continue;
-        // A source of his own, for on another client of the party another home may be filled first.
-        Random random(home.seed++);
-        const MonsterKind& kind = draw_rarest_kind(random);
-        const bool hides = home.has_cover && random.chance(habitat.ambush_chance);
-        monsters.emplace_back(kind, catalog_.sheet(kind), home.tile, habitat.senses, hides, random);
+        Random random(home.seed);
+        const bool hides = home.has_cover && random.chance(here_->habitat.ambush_chance);
+        monsters.emplace_back(*home.kind, catalog_.sheet(*home.kind), home.tile, here_->habitat.senses, hides, random);
     }
-}
-
-// One of those that have the fewest homes here. The kinds share a map evenly, or what a quest asks for may not be
-// there.
-const MonsterKind& MapMonsters::draw_rarest_kind(Random& random) const {
-    const auto homes_of = [&](const MonsterKind* kind) {
-        return std::ranges::count(here_->monsters, kind, [](const MapMonster& one) { return &one.kind(); });
-    };
-    std::vector<const MonsterKind*> rarest = here_->habitat.pool;
-    const auto fewest = std::ranges::min(rarest | std::views::transform(homes_of));
-    std::erase_if(rarest, [&](const MonsterKind* kind) { return homes_of(kind) > fewest; });
-    return *rarest[static_cast<std::size_t>(random.whole(0, std::ssize(rarest) - 1))];
 }
 
 void MapMonsters::remove_all() {

@@ -10,23 +10,18 @@
 
 namespace qm {
 
-// Where the draws of a map or of one home begin.
-std::uint32_t any_seed(Random& random);
-
-// The monsters of all maps that the player has been on since his login. Each map has a few homes, drawn once among its
-// encounter tiles; each home has its monster, or stays empty for a while after he was beaten. Those of other maps wait
-// as they were left.
+// The monsters of all maps that the player has been on since his login. Each map has a few homes among its encounter
+// tiles; each home has its monster, or stays empty for a while after he was beaten. Those of other maps wait as they
+// were left.
 //
-// Nothing about them travels. Who they are and where they live follows from a map's seed and from who was beaten, so
-// clients that begin with the same seed and see the same fights have the same monsters.
+// Nothing about them travels. Who lives where follows from the map alone, so that friends see the same monsters however
+// they came together, and nobody's company fills an empty home.
 class MapMonsters {
 public:
     MapMonsters(const Assets& assets, const MonsterCatalog& catalog, const Collision& ground);
 
-    // `map_shown` comes before all other calls. The seed counts only for a map that is new.
-    void map_shown(const MapId& id, const MapDocument& map, std::uint32_t seed);
-    // Forgets all maps but this one, which gets new monsters. None of them stands beside the player or touches him yet.
-    void begin_anew(const MapId& id, const MapDocument& map, std::uint32_t seed, Tick now);
+    // Comes before all other calls.
+    void map_shown(const MapId& id, const MapDocument& map);
 
     // The monsters of the map that is shown.
     std::span<const MapMonster> all() const { return here_->monsters; }
@@ -54,14 +49,13 @@ public:
 private:
     struct Home {
         Tile tile;
-        std::uint32_t seed; // of whoever comes next
-        bool has_cover = false;
+        const MonsterKind* kind;
+        std::uint32_t seed; // of how its monster waits there
+        bool has_cover;
         Tick empty_until{};
     };
     struct Range {
-        Random random;
         Habitat habitat;
-        std::size_t wanted = 0; // homes
         std::vector<Home> homes;
         std::vector<MapMonster> monsters;
     };
@@ -71,8 +65,7 @@ private:
     };
 
     void empty_touched_home(Tick until);
-    void choose_homes(const MapDocument& map);
-    const MonsterKind& draw_rarest_kind(Random& random) const;
+    void choose_homes(const MapId& id, const MapDocument& map);
 
     const MonsterCatalog& catalog_;
     const Habitats habitats_;

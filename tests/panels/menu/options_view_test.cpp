@@ -1,5 +1,6 @@
 #include <gmock/gmock.h>
 
+#include "figures/actor_look.h"
 #include "panels/menu/layout_check.h"
 #include "play/play.h"
 
@@ -77,6 +78,18 @@ TEST_F(OptionsInPlay, SwitchesFlipOnceForAPressAndVolumesStopAtTheirEnds) {
     EXPECT_FALSE(ann.shows("_intro"));
     ground.pass(1s);
     EXPECT_EQ(stored("Show FPS"), true);
+}
+
+TEST_F(OptionsInPlay, WhoSwitchesHisTintOffIsPlainToEverybody) {
+    Guest& bob = ground.join("Bob");
+    const auto is_tinted = [](Guest& viewer) { return shows_tint(*viewer.net().roster().find("Ann"), true); };
+    press({Key::up}); // round to the last
+    for (const bool tinted : {false, true, false}) {
+        press({Key::enter});
+        ground.pass(1s);
+        EXPECT_EQ(is_tinted(bob), tinted);
+    }
+    EXPECT_FALSE(is_tinted(ground.join("Cat"))) << "also to who comes later";
 }
 
 TEST_F(OptionsInPlay, WhatTheServerKeptIsRepairedAndWornAtTheLogin) {

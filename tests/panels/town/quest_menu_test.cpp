@@ -17,7 +17,6 @@ using testing::ElementsAre;
 using testing::Not;
 
 const WallTime NOON{400'000h};
-constexpr std::int64_t VETERAN = 50; // of this level
 
 class QuestRows : public testing::Test {
 protected:
@@ -31,9 +30,9 @@ protected:
         const json::value state = parse_json(text);
         log.read_state(&state);
     }
-    std::vector<std::string> labels(QuestTab tab, WallTime now = NOON, std::int64_t level = VETERAN) const {
+    std::vector<std::string> labels(QuestTab tab, WallTime now = NOON) const {
         std::vector<std::string> all;
-        for (const QuestRow& row : build_quest_menu_items(log, tab, now, level)) all.push_back(row.label);
+        for (const QuestRow& row : build_quest_menu_items(log, tab, now)) all.push_back(row.label);
         return all;
     }
 
@@ -57,28 +56,19 @@ TEST_F(QuestRows, EachTabListsItsOwnInItsOrder) {
     EXPECT_EQ(available[1], "[Story] Rattle in the Crypt");
     EXPECT_EQ(available[12], "[Repeatable] Gelatinous Cleanup");
 
-    const QuestRow webs = build_quest_menu_items(log, QuestTab::active, NOON, VETERAN)[1];
-    EXPECT_EQ(webs.tags, "Story · Lv 8+ · Active");
+    const QuestRow webs = build_quest_menu_items(log, QuestTab::active, NOON)[1];
+    EXPECT_EQ(webs.tags, "Story · Lv 8-999 · Active");
     EXPECT_EQ(webs.goal_line(), "1/2 goals complete");
     EXPECT_EQ(webs.goals[1].text, "Defeat 3x Poison Spider (5/3)");
-    EXPECT_EQ(build_quest_menu_items(log, QuestTab::completed, NOON, VETERAN)[1].tags, "Repeatable · Lv 1+ · Done ×2");
+    EXPECT_EQ(build_quest_menu_items(log, QuestTab::completed, NOON)[1].tags, "Repeatable · Lv 1-999 · Done ×2");
 }
 
-TEST_F(QuestRows, ABeginnerIsOfferedWhatIsForBeginners) {
+TEST_F(QuestRows, ABeginnerIsOfferedTheWholeStory) {
     hear_list("2030-01-01");
     hear_state("{}");
-    EXPECT_THAT(labels(QuestTab::available, NOON, 1),
-                ElementsAre("[Story] A Strange Beginning", "[Repeatable] Gelatinous Cleanup", "[Story] A Hawk-To-Ya"));
-    const QuestRow ahead = build_quest_menu_items(log, QuestTab::available, NOON, 1).back();
-    EXPECT_EQ(ahead.status, "From level 2");
-    EXPECT_EQ(ahead.deed, QuestRow::Deed::noop);
-    EXPECT_THAT(labels(QuestTab::available, NOON, 2), Contains("[Daily] Talon Tally"));
-
-    hear_state(R"({"active": {"rep_slime_cleaner": {}}, "completed": {"story_a": 1}})");
-    EXPECT_EQ(log.sign(NOON, 1), QuestSign::none);
-    EXPECT_EQ(log.sign(NOON, 2), QuestSign::something_new);
-    EXPECT_EQ(first_tab(log, NOON, 1), QuestTab::active);
-    EXPECT_EQ(first_tab(log, NOON, 2), QuestTab::available);
+    EXPECT_THAT(labels(QuestTab::available), Contains("[Story] Skyfire"));
+    EXPECT_EQ(log.sign(NOON), QuestSign::something_new);
+    EXPECT_EQ(first_tab(log, NOON), QuestTab::available);
 }
 
 TEST_F(QuestRows, ADailyIsDoneByTheServersCalendar) {
@@ -125,7 +115,7 @@ TEST_F(QuestMenuTest, SheTakesAQuestCountsAlongAndIsPaidOnce) {
     EXPECT_FALSE(ann.shows("Level 1!"));
     ann.talk_to("Reke");
     ann.click("Active");
-    EXPECT_TRUE(ann.shows("Quests - Reke") && ann.shows("No active quests.") && ann.shows("[Esc] Close"));
+    EXPECT_TRUE(ann.shows("Quests - Reke") && ann.shows("No quests available.") && ann.shows("[Esc] Close"));
     ann.click("Available");
     ann.click("[Story] A Strange Beginning");
     ann.point(ann.place_of("[Repeatable] Gelatinous Cleanup")->centre());

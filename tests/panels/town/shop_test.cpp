@@ -181,16 +181,6 @@ TEST_F(ShopTest, SheReadsWhatItIsAndWhatItCostsBeforeSheBuys) {
     EXPECT_EQ(bob.me().gold, 420);
 }
 
-TEST_F(ShopTest, AMasterpieceIsSavedForAndNothingIsWonBySellingIt) {
-    const Item& sword = *find_item("Sunsteel Greatsword");
-    Player rich(0, 0);
-    rich.gold = asking_price(sword);
-    EXPECT_GE(rich.gold, 4000);
-    EXPECT_TRUE(buy(rich, sword).done);
-    sell(rich, sword.name, 1, Sale::single);
-    EXPECT_EQ(rich.gold, sword.price / 2);
-}
-
 TEST_F(ShopTest, AShopWithoutStockHasNothing) {
     Guest& ann = customer(100, {});
     Townsman keeper;

@@ -162,7 +162,7 @@ TEST_F(Walk, AFollowerFromAnotherMapIsFetched) {
     stand(table, ann, 5, 5);
     stand(table, bob, 40, 40, "data/maps/Cave.json");
     stand(table, cid, 4, 5);
-    table.server->doors.set("wendlemoor", {1, 2, true});
+    table.server->doors.set("wendlemoor", {1, 2, true}, "Ann", table.now.tick);
     for (int i = 0; i < 5; ++i) table.server->moves.bump_epoch("Bob");
     const std::int64_t epoch = table.server->moves.epoch("Bob");
     ann.says({{"type", "move"}, {"dx", 1}});

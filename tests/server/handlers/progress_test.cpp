@@ -33,8 +33,8 @@ TEST_F(Progress, StrangersHearOnlyWhatTheySeeChange) {
         std::vector<std::string> heard; // beside the map's epoch
     };
     for (const Case& c : {
-             Case{R"({"gold":9,"exp":7,"inventory":[{"item":{"name":"Rope"}}],"stats":{"STR":9},"options":{"a":1}})",
-                  {}},
+             Case{R"({"gold":9,"exp":7,"inventory":[{"item":{"name":"Rope"}}],"stats":{"STR":9}})", {}},
+             Case{R"({"options":{"Tint Overlay":false}})", {"options"}},
              Case{R"({"level":4,"gold":10,"hp":12,"status_poison":0,"status_blind":0})", {"level", "hp"}},
              Case{R"({"level":4,"hp":12,"status_poison":2})", {"status_poison"}},
              Case{R"({"status_poison":0,"professions":{},"known_enemy_weaknesses":{"bat":["fire"]}})",
@@ -44,9 +44,7 @@ TEST_F(Progress, StrangersHearOnlyWhatTheySeeChange) {
         json::object data = parse_json(c.report).as_object();
         data["progress_only"] = true;
         const json::object companion = reports(data);
-        for (const auto& [key, value] : data) {
-            EXPECT_EQ(companion.contains(key), key != "options" && key != "inventory") << key;
-        }
+        for (const auto& [key, value] : data) EXPECT_EQ(companion.contains(key), key != "inventory") << key;
         std::vector<std::string> heard;
         for (const json::object& packet : stranger.heard("player_update")) {
             for (const auto& field : packet.at("data").as_object()) heard.emplace_back(field.key());
@@ -159,7 +157,11 @@ TEST_F(Progress, AValueThatCantBeIsRefusedAlone) {
              Case{"known_enemy_weaknesses", crowded},
              Case{"known_enemy_weaknesses", json::object{{much, json::array{"fire"}}}},
              Case{"skill_tree_ranks", crowded},
-             Case{"options", json::object{{"a", much}}},
+             Case{"options", json::object{{"a", std::string(900, 'x')},
+                                          {"b", std::string(900, 'x')},
+                                          {"c", std::string(900, 'x')},
+                                          {"d", std::string(900, 'x')},
+                                          {"e", std::string(900, 'x')}}},
              Case{"jobclass", json::value(much)},
              Case{"hair_style", json::value(much)},
              Case{"color_overlay", deep},
@@ -282,6 +284,27 @@ TEST_F(Progress, TheJailedStayWhereTheyAre) {
     EXPECT_EQ(ann.last("teleport").at("map"), "data/maps/wendlemoor.json");
     ann.says({{"type", "move"}, {"dx", 1}});
     EXPECT_EQ(ann.record().x(), 13);
+}
+
+// It has no way out.
+TEST_F(Progress, OnlyTheStaffTakesPeopleToTheJail) {
+    EXPECT_TRUE(reports({{"map", "Jail"}, {"x", 7}, {"y", 6}}).empty());
+    EXPECT_EQ(ann.last("teleport").at("map"), "data/maps/wendlemoor.json");
+    EXPECT_EQ(ann.record().map_key(), "wendlemoor");
+
+    // Who visits somebody there comes without his party.
+    table.server->players.go_to_map(ann.record(), "data/maps/jail.json", 7, 6);
+    ann.says({{"type", "move"}, {"dx", 1}});
+    EXPECT_EQ(ann.record().x(), 8);
+    EXPECT_EQ(bob.record().map_key(), "wendlemoor");
+
+    for (Seat* him = &bob; const bool jailed : {true, false}) {
+        him->record().set("jailed", jailed);
+        table.server->players.go_to_map(him->record(), "data/maps/jail.json", 7, 6);
+        him->leaves();
+        him = &table.join("Bob");
+        EXPECT_EQ(him->record().map_key(), jailed ? "jail" : "wendlemoor");
+    }
 }
 
 TEST_F(Progress, FollowersShareTheHigherEpoch) {

@@ -60,7 +60,7 @@ TEST_F(Services, AStoryQuestPaysOnce) {
     EXPECT_EQ(data.at("player").at("total_exp"), 100);
     EXPECT_EQ(data.at("quests").at("completed").at("story_a"), 1);
     EXPECT_EQ(data.at("quest_defs").as_object().size(), 28U);
-    EXPECT_EQ(data.at("daily_quest_ids").as_array().size(), 4U);
+    EXPECT_EQ(data.at("daily_quest_ids").as_array().size(), 2U);
 }
 
 TEST_F(Services, LevelsFromAQuestBringTheGrowthOfTheClass) {

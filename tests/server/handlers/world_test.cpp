@@ -127,12 +127,42 @@ TEST(Doors, AreTheSameForEverybodyAndForNewcomers) {
               R"({"type":"door_state","map":"wendlemoor","x":3,"y":4,"open":false})");
 }
 
+TEST(Doors, StayOpenForWhoeverHasJustOpenedThem) {
+    Table table;
+    Seat &ann = table.join("Ann"), &bob = table.join("Bob");
+    for (Seat* seat : {&ann, &bob}) seat->record().stand_at(3, 5);
+    const auto sets = [](Seat& seat, bool open) {
+        seat.clear();
+        seat.says({{"type", "door_state"}, {"x", 3}, {"y", 4}, {"open", open}});
+    };
+    const auto sees_open = [](Seat& seat) { return seat.last("door_state").at("open").as_bool(); };
+    sets(bob, true);
+    sets(ann, true);
+    table.pass(1s);
+    sets(bob, true); // or else he would be the one for whom it is open
+    ann.clear();
+    sets(bob, false);
+    EXPECT_TRUE(sees_open(bob)) << "his own screen had shut it";
+    EXPECT_TRUE(ann.heard("door_state").empty());
+    table.pass(2s);
+    sets(bob, false);
+    EXPECT_FALSE(sees_open(ann));
+    sets(bob, false);
+    EXPECT_TRUE(bob.heard("door_state").empty()) << "it was shut already";
+
+    table.pass(1s);
+    sets(ann, true);
+    sets(ann, false);
+    EXPECT_FALSE(sees_open(bob)) << "she may think better of it";
+}
+
 TEST(Doors, ARowOfInventedOnesComesToAnEnd) {
     Table table;
     Doors& doors = table.server->doors;
-    for (std::int64_t i = 0; i < 50'000; ++i) doors.set("map" + std::to_string(i % 50), {i, i, true});
+    for (std::int64_t i = 0; i < 50'000; ++i)
+        doors.set("map" + std::to_string(i % 50), {i, i, true}, "Ann", table.now.tick);
     std::size_t count = 0;
-    for (int map = 0; map < 50; ++map) count += doors.on_map("map" + std::to_string(map)).size();
+    for (int map = 0; map < 50; ++map) count += doors.touched("map" + std::to_string(map));
     EXPECT_EQ(count, 20'000U);
 }
 

@@ -151,8 +151,8 @@ TEST_F(Town, OnlyItsRealDoorsAreRemembered) {
     ann.says({{"type", "door_state"}, {"x", 1}, {"y", 2}, {"open", true}});
     ann.says({{"type", "door_state"}, {"x", 3}, {"y", 3}, {"open", true}});
     ann.says({{"type", "door_state"}, {"x", 3}, {"y", 3}, {"open", true}, {"map", "made_up"}});
-    EXPECT_EQ(table.server->doors.on_map("wendlemoor").size(), 1U);
-    EXPECT_TRUE(table.server->doors.on_map("made_up").empty());
+    EXPECT_EQ(table.server->doors.touched("wendlemoor"), 1U);
+    EXPECT_EQ(table.server->doors.touched("made_up"), 0U);
 }
 
 TEST_F(Town, EverybodySeesThemOnTheSameTile) {

@@ -12,8 +12,7 @@
 namespace qm {
 namespace {
 
-constexpr std::string_view JAIL = "data/maps/jail.json";
-constexpr Tile CELL{4, 4}, TOWN_SQUARE{12, 6};
+constexpr Tile CELL{4, 4}; // in the jail
 constexpr std::size_t MOST_MATCHES = 10;
 
 void move_to(const Command& command, PlayerRecord& player, const PlayerRecord& host) {

@@ -4,6 +4,7 @@
 
 #include "base/log.h"
 #include "base/text.h"
+#include "rules/status.h"
 #include "server/handlers/fight/endings.h"
 #include "server/handlers/fight/packets.h"
 #include "server/handlers/request.h"
@@ -84,7 +85,7 @@ json::object entry_from_record(const PlayerRecord& player) {
                        {"level", std::max<std::int64_t>(1, player.whole("level"))},
                        {"spd", speed_of(player.fields(), "spd")}};
     for (const auto& [key, value] : player.fields()) {
-        if (key.starts_with("status_")) entry[key] = as_int(value).value_or(0);
+        if (key.starts_with(STATUS_PREFIX)) entry[key] = as_int(value).value_or(0);
         if (key == "jobclass" || key == "skill_tree_ranks" || key == "skill_points_total") entry[key] = value;
     }
     return entry;
