@@ -81,7 +81,7 @@ std::string read_registration(GameServer& server, const json::object& packet, Re
     if (is_reserved_name(wish.name) || server.accounts.taken(wish.name) || server.players.find(wish.name)) {
         return NAME_TAKEN;
     }
-    // Or whoever comes first would be staff.
+    // A listed name has the staff's rights, whoever registers it.
     if (server.staff.is_staff(wish.name)) return "This name is reserved.";
     return {};
 }
