@@ -82,10 +82,10 @@ install_packages() {
     fail "the packages could not be installed" "$log"
 }
 
-# How many compilers run at once: as many as keep the cores busy, and as there is memory for in this machine or container.
-# Each takes up to 800 MB.
+# How many compilers, or other large tasks, run at once: as many as keep the cores busy, and as there is memory for in this
+# machine or container. Each takes up to 800 MB.
 MEMORY_FACTS=(/proc/meminfo /sys/fs/cgroup/memory.max /sys/fs/cgroup/memory/memory.limit_in_bytes)
-compilers_at_once() {
+tasks_at_once() {
     { cat "${MEMORY_FACTS[@]}" 2>/dev/null || true; } | awk -v most=$(($(nproc) + 2)) '
         /^MemAvailable:/ { free = $2 * 1024 }
         /^[0-9]+$/ && $1 < free { free = $1 }
@@ -104,7 +104,7 @@ build() {
     [ -z "$place" ] || [ "$place" -ef . ] || rm -rf "$folder"
     [ -f "$folder/build.ninja" ] || cmake --preset "$preset" >"$log" 2>&1 || fail "the build could not be prepared" "$log"
     : >"$log"
-    ninja -C "$folder" -j "$(compilers_at_once)" "$@" >>"$log" 2>&1 &
+    ninja -C "$folder" -j "$(tasks_at_once)" "$@" >>"$log" 2>&1 &
     # Ninja always looks for new files first, so only its log tells whether there is work.
     local ninja=$! work='\] (Building|Linking) '
     while kill -0 $ninja 2>/dev/null && ! grep -qE "$work" "$log"; do sleep 0.05; done
@@ -132,7 +132,7 @@ make_data() {
     take_turn data
     started=$SECONDS
     [ -f assets.pak ] || say "Painting the world and writing its music"
-    $BUILD/tools/gen_data data >"$log" 2>&1 &
+    QM_AT_ONCE=$(tasks_at_once) $BUILD/tools/gen_data data >"$log" 2>&1 &
     watch_progress $! "$log" || fail "the game's data could not be made" "$log"
     if [ ! -f assets.pak ] || [ -n "$(find data -newer assets.pak -print -quit)" ]; then
         $BUILD/tools/pack_data data assets.pak >>"$log" 2>&1 || fail "the game's data could not be packed" "$log"

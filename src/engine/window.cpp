@@ -31,6 +31,7 @@ Size size_with_room(Size logical) {
 
 // In what the screen leaves free beside its own bars. The window has to be there, since only then its frame is known.
 void centre(SDL_Window* window) {
+    SDL_PumpEvents(); // they tell of the frame
     SDL_Rect room{};
     if (SDL_GetDisplayUsableBounds(std::max(0, SDL_GetWindowDisplayIndex(window)), &room) != 0) return;
     int top = 0, left = 0, bottom = 0, right = 0;
