@@ -87,9 +87,11 @@ void many_fights() {
             side.pass(400ms);
             side.draw(bench.canvas);
         }
-        side.pass(balance::SHORTEST_RECAP);
-        side.leader().press(MenuKey::confirm);
-        side.ring.pass_until([&] { return !side.leader().battle(); });
+        const bool left = side.ring.pass_until([&] {
+            side.leader().press(MenuKey::confirm); // the recap closes when he has had the time to read it
+            return !side.leader().battle();
+        });
+        if (!left) throw std::logic_error("the recap never closes");
         side.view.close();
         if (fights != 20 && fights != 200) continue;
         // The store of texts fills slowly, with each new number, up to its bound. Both times it is full of the same.

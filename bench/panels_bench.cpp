@@ -61,7 +61,7 @@ void open_auction(Guest& guest) {
     });
     guest.open_menu("INVENTORY");
     guest.press(Key::down);
-    guest.click("AUCTION");
+    guest.press(Key('l'));
     json::array rows;
     for (int i = 0; i < 25; ++i) rows.push_back({{"auction_id", i}, {"item_id", "Oak Wand"}, {"starting_bid", i}});
     guest.hears({{"type", "auction_snapshot"}, {"auctions", rows}});

@@ -61,6 +61,7 @@ inline void measure_sky_memory(const Assets& assets) {
     fmt::print("the first night leaves {:.2f} MB, a whole day more {:.2f} MB\n", first_night, pass(200, "rain"));
 
     UnderTheSky rainy(assets, {"wendlemoor", 0, "rain", Outing::lanterns});
+    for (int i = 0; i < 10'000; ++i) rainy.pass(); // until drops have met each tile: one is unpacked when it is needed
     for (int i = 0; i < 200; ++i) rainy.frame();
     const std::uint64_t made = rainy.made();
     for (int i = 0; i < 100; ++i) rainy.frame();

@@ -10,7 +10,8 @@
 namespace {
 
 constexpr const char* USAGE =
-    "gen_data FOLDER          writes the game's data, or what has changed of it\n"
+    "gen_data FOLDER          writes the game's data, or what has changed of it. QM_AT_ONCE=2 takes less memory: so many\n"
+    "                         tunes are played side by side\n"
     "gen_data --check FOLDER  reads a written folder over and names what players would stumble on\n"
     "gen_data --look FOLDER    writes contact sheets of all pictures and maps\n";
 

@@ -8,7 +8,7 @@ set -euo pipefail
 folder=${1:?usage: make_certificate.sh FOLDER [NAME-OR-ADDRESS...]}
 shift
 
-is_address() { [[ $1 =~ ^[0-9]+(\.[0-9]+){3}$ || $1 =~ ^[0-9a-fA-F]*:[0-9a-fA-F]*:[0-9a-fA-F:.]*$ ]]; }
+source "$(dirname "${BASH_SOURCE[0]}")/names.sh"
 is_there() { [ -s "$folder/server.crt" ] && [ -s "$folder/server.key" ]; }
 is_good_for() {
     local test=-checkhost
@@ -22,10 +22,10 @@ for name in "$@"; do
         continue
     elif is_address "$name"; then
         missing+=("IP:$name")
-    elif [[ $name =~ ^[A-Za-z0-9][A-Za-z0-9._-]*$ ]]; then
+    elif is_host "$name"; then
         missing+=("DNS:$name")
     else
-        echo "\"$name\" is neither a name nor an address. A port is set with QM_LISTEN_PORT." >&2
+        echo "\"$name\" is neither a name nor an address" >&2
         exit 1
     fi
 done

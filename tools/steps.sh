@@ -3,6 +3,7 @@
 
 set -euo pipefail
 cd "$(dirname "${BASH_SOURCE[0]}")/.."
+source tools/names.sh
 
 # So that A-Z is what it says: in Turkish it has no I.
 [ -z "${LC_ALL:-}" ] || export LANG=$LC_ALL
@@ -27,13 +28,18 @@ fail() {
 NOT_TO_BE_HAD=69
 fail_to_fetch() { fail "$1 could not be fetched" "$2" $NOT_TO_BE_HAD; }
 
-{ mkdir -p "$LOGS" && [ -w . ] && [ -w "$LOGS" ] && { [ ! -e "$BUILD" ] || [ -w "$BUILD" ]; }; } 2>/dev/null ||
-    fail "some files in $PWD belong to somebody else, maybe since a start with sudo. This gives them back:
-    sudo chown -R $(id -un) '$PWD'"
+# need_own FOLDER: whatever a start with sudo has made in it would be in the way of each later one.
+need_own() {
+    [ -z "$(find "$1" -name .git -prune -o ! -type l ! -writable -print -quit 2>/dev/null)" ] ||
+        fail "some files in $1 belong to somebody else, maybe since a start with sudo. This gives them back:
+    sudo chown -R $(id -un) '$1'"
+}
+need_own "$PWD"
+mkdir -p "$LOGS"
 
 # What has to be installed, for which purpose.
 BUILD_PACKAGES=(g++ cmake ninja-build openssl pkg-config
-    libboost1.81-dev libboost-json1.81-dev libfmt-dev libssl-dev zlib1g-dev libgtest-dev libgmock-dev libbenchmark-dev
+    libboost1.81-dev libboost-json1.81-dev libfmt-dev libssl-dev zlib1g-dev libgtest-dev libgmock-dev
     libvorbis-dev)
 CLIENT_PACKAGES=(libsdl2-dev libsdl2-image-dev libsdl2-mixer-dev libsdl2-ttf-dev libepoxy-dev
     fonts-noto-color-emoji)
@@ -43,11 +49,15 @@ SANITIZER_PACKAGES=(clang-16 libclang-rt-16-dev)
 # take_turn NAME: of two scripts that would write into the same files, the later one waits. The turn lasts until $turn is
 # closed.
 take_turn() {
-    exec {turn}>"$LOGS/$1.lock"
-    ! flock -n "$turn" || return 0
-    [ -n "${has_waited:-}" ] || say "Another of these scripts is at work here; this one goes on after it"
-    has_waited=1
-    flock "$turn"
+    local file=$LOGS/$1.lock other
+    exec {turn}<>"$file"
+    if ! flock -n "$turn"; then
+        read -r other <"$file" || other="Another of these scripts"
+        [ -n "${has_waited:-}" ] || say "$other is at work here; this one goes on after it"
+        has_waited=1
+        flock "$turn"
+    fi
+    say "$0" >"$file"
 }
 
 # install_packages NAME...: brings what is missing, and asks for the administrator's password only then.
@@ -72,6 +82,16 @@ install_packages() {
     fail "the packages could not be installed" "$log"
 }
 
+# How many compilers, or other large tasks, run at once: as many as keep the cores busy, and as there is memory for in this
+# machine or container. Each takes up to 800 MB.
+MEMORY_FACTS=(/proc/meminfo /sys/fs/cgroup/memory.max /sys/fs/cgroup/memory/memory.limit_in_bytes)
+tasks_at_once() {
+    { cat "${MEMORY_FACTS[@]}" 2>/dev/null || true; } | awk -v most=$(($(nproc) + 2)) '
+        /^MemAvailable:/ { free = $2 * 1024 }
+        /^[0-9]+$/ && $1 < free { free = $1 }
+        END { fit = int(free / 800e6); print fit < 1 ? 1 : fit < most ? fit : most }'
+}
+
 # build PRESET FOLDER TARGET...: builds what is out of date, with one line that counts up.
 build() {
     local preset=$1 folder=$2 log=$LOGS/build-$1.log turn started
@@ -84,7 +104,7 @@ build() {
     [ -z "$place" ] || [ "$place" -ef . ] || rm -rf "$folder"
     [ -f "$folder/build.ninja" ] || cmake --preset "$preset" >"$log" 2>&1 || fail "the build could not be prepared" "$log"
     : >"$log"
-    ninja -C "$folder" "$@" >>"$log" 2>&1 &
+    ninja -C "$folder" -j "$(tasks_at_once)" "$@" >>"$log" 2>&1 &
     # Ninja always looks for new files first, so only its log tells whether there is work.
     local ninja=$! work='\] (Building|Linking) '
     while kill -0 $ninja 2>/dev/null && ! grep -qE "$work" "$log"; do sleep 0.05; done
@@ -112,7 +132,7 @@ make_data() {
     take_turn data
     started=$SECONDS
     [ -f assets.pak ] || say "Painting the world and writing its music"
-    $BUILD/tools/gen_data data >"$log" 2>&1 &
+    QM_AT_ONCE=$(tasks_at_once) $BUILD/tools/gen_data data >"$log" 2>&1 &
     watch_progress $! "$log" || fail "the game's data could not be made" "$log"
     if [ ! -f assets.pak ] || [ -n "$(find data -newer assets.pak -print -quit)" ]; then
         $BUILD/tools/pack_data data assets.pak >>"$log" 2>&1 || fail "the game's data could not be packed" "$log"
@@ -155,6 +175,10 @@ SERVER_SETTINGS=${QM_ENV_FILE:-server.env}
 
 # Whether something listens on this machine: answers PORT
 answers() { (exec 3<>"/dev/tcp/127.0.0.1/$1") 2>/dev/null; }
+fail_for_taken() {
+    fail "another program has port $1: maybe ./play, which brings a server of its own, or another
+    ./serve. End it, or set another QM_LISTEN_PORT in server.env."
+}
 
 is_port() { [[ $1 =~ ^[1-9][0-9]{0,4}$ ]] && [ "$1" -le 65535 ]; }
 
@@ -167,24 +191,29 @@ port_of() {
     say "$port"
 }
 
-# Reads a server's log, gives each line its time, shows it, and keeps two weeks of it in run/logs, a file a day. A day
-# has at most 1 GB, for the disk must hold the characters too.
+# keep_log NEWS: reads a server's log, gives each line its time, shows it, and keeps two weeks of it in run/logs, a file a
+# day. A day has at most 1 GB, for the disk must hold the characters too. Behind the line with which the server opens it
+# shows the news, which would scroll away before it.
 keep_log() {
     trap '' INT TERM HUP # the last words come after these
-    local line now day= file room
+    set +e               # a full disk or a closed terminal costs no more than what couldn't be written there
+    local line now day= file room gap=
     while IFS= read -r line; do
         printf -v now '%(%F %T)T' -1
         if [ "${now% *}" != "$day" ]; then
             day=${now% *}
             file=$LOGS/server-$day.log
-            exec 4>>"$file"
-            room=$((1000000000 - $(wc -c <"$file")))
+            room=$((1000000000 - $(stat -c %s "$file" || say 0)))
             find "$LOGS" -name 'server-*.log' -mtime +14 -delete
         fi
         room=$((room - ${#line} - 21))
-        [ $room -lt 0 ] || printf '%s %s\n' "$now" "$line" >&4
-        printf '%s %s\n' "$now" "$line" 2>/dev/null
-    done
+        if [ $room -ge 0 ]; then
+            # Of a line that found no room, the beginning may be there.
+            if printf '%s%s %s\n' "$gap" "$now" "$line" >>"$file"; then gap=; else gap=$'\n'; fi
+        fi
+        printf '%s %s\n' "$now" "$line"
+        [[ $line != "Server listening on "* ]] || printf '%s\n' "$1"
+    done 2>/dev/null
 }
 
 # Accounts and characters live in run/server, unless the settings say otherwise.

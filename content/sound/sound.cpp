@@ -1,6 +1,9 @@
 #include "sound.h"
 
+#include <algorithm>
+#include <atomic>
 #include <cmath>
+#include <cstdlib>
 #include <functional>
 #include <future>
 #include <stdexcept>
@@ -55,9 +58,16 @@ void write_music(const output::Place& folder) {
         set_loudness(wave, MUSIC_LOUDNESS);
         (folder / (std::string(music.file) + ".ogg")).write(ogg(wave));
     };
-    std::vector<std::future<void>> at_work;  // a tune takes seconds, so they are played side by side
-    for (const Music& music : all) at_work.push_back(std::async(std::launch::async, write, std::cref(music)));
-    for (auto& tune : at_work) tune.get();
+    // A tune takes seconds, so they are played side by side; and it takes 200 MB, so a small machine has fewer bands.
+    std::atomic<std::size_t> next = 0;
+    const auto play = [&] {
+        for (std::size_t i = next++; i < all.size(); i = next++) write(all[i]);
+    };
+    const char* most = std::getenv("QM_AT_ONCE");
+    std::vector<std::future<void>> bands(
+        most ? std::clamp<std::size_t>(std::strtoul(most, nullptr, 10), 1, all.size()) : all.size());
+    for (auto& band : bands) band = std::async(std::launch::async, play);
+    for (auto& band : bands) band.get();
 }
 
 // Cuts what can no longer be heard off the end.
@@ -92,8 +102,9 @@ void write_short_sounds(const output::Place& folder) {
 
 void write_all(const output::Place& data) {
     const output::Place folder = data / "sounds";
-    write_short_sounds(folder);
+    auto short_sounds = std::async(std::launch::async, write_short_sounds, std::cref(folder));
     write_music(folder);
+    short_sounds.get();
 }
 
 }  // namespace sound

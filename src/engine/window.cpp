@@ -29,21 +29,34 @@ Size size_with_room(Size logical) {
     return scale < 1 ? Size{int(logical.w * scale), int(logical.h * scale)} : Size{};
 }
 
+// In what the screen leaves free beside its own bars. The window has to be there, since only then its frame is known.
+void centre(SDL_Window* window) {
+    SDL_PumpEvents(); // they tell of the frame
+    SDL_Rect room{};
+    if (SDL_GetDisplayUsableBounds(std::max(0, SDL_GetWindowDisplayIndex(window)), &room) != 0) return;
+    int top = 0, left = 0, bottom = 0, right = 0;
+    SDL_GetWindowBordersSize(window, &top, &left, &bottom, &right);
+    Size size;
+    SDL_GetWindowSize(window, &size.w, &size.h);
+    const Size spare{room.w - left - size.w - right, room.h - top - size.h - bottom};
+    SDL_SetWindowPosition(window, room.x + left + std::max(0, spare.w / 2), room.y + top + std::max(0, spare.h / 2));
+}
+
 } // namespace
 
 Window::Window(WindowOptions options) : options_(std::move(options)) {
     if (options_.fingers) ask_for_fingers();
     SDL_SetHint("SDL_QUIT_ON_LAST_WINDOW_CLOSE", "0"); // so that it can be told from a signal
     if (SDL_InitSubSystem(SDL_INIT_VIDEO) != 0) throw DisplayError(SDL_GetError());
-    if (options_.window.empty() && !options_.hidden && !options_.fingers) {
-        options_.window = size_with_room(options_.logical);
-    }
+    const bool among_others = !options_.hidden && !options_.fingers;
+    if (among_others && options_.window.empty()) options_.window = size_with_room(options_.logical);
     if (options_.opengl) {
         opengl_ = guarded("[GL][WARN]", [this] { display_ = open_gl_display(options_); });
     } else {
         display_ = open_texture_display(options_);
     }
     if (!display_) display_ = open_plain_display(options_);
+    if (among_others) centre(display_->window());
     devices_ = std::make_unique<InputDevices>();
     SDL_StopTextInput(); // on from the start otherwise, and every key would come twice
 }

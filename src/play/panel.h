@@ -36,8 +36,7 @@ public:
     Panel& operator=(const Panel&) = delete;
 
     virtual Grip grip() const = 0;
-    // What the monsters of the map have to mind while it is open.
-    // Monsters wait for whoever is busy with a panel alone.
+    // How busy it keeps the player, as far as monsters mind: while he sees nothing but a panel, they wait.
     virtual Attention attention() const { return grip() == Grip::modal ? Attention::served : Attention::free; }
 
     // Says whether the panel used the event, which nobody else hears of then. Who uses a press of the pointer gets the

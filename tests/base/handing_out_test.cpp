@@ -1,5 +1,6 @@
-// What a host gives to his players, made by the scripts that he calls. All that they would build is there.
+// What the scripts do that a host calls. All that they would build is there.
 #include <gmock/gmock.h>
+#include <unistd.h>
 
 #include <cstdlib>
 #include <map>
@@ -17,23 +18,30 @@ class HandingOut : public testing::Test {
 protected:
     HandingOut() {
         const fs::path source = QM_SOURCE_DIR, built = fs::read_symlink("/proc/self/exe").parent_path().parent_path();
-        for (const char* name : {"tools", "serve", "client.env"}) fs::create_symlink(source / name, house_ / name);
+        for (const char* name : {"tools", "play", "serve", "client.env"})
+            fs::create_symlink(source / name, house_ / name);
         house_.write("data/version.txt", "2.0");
         house_.write("build/build.ninja", "");
-        house_.write("build/QuillMarrowfen", "MZ and all the rest");
+        write_program("build/QuillMarrowfen", "echo The game begins");
+        write_program("build/QuillMarrowfenServer", "echo Server listening on 0.0.0.0:5000");
         fs::create_directories(house_ / "build/tools");
         fs::create_symlink(built / "tools/pack_data", house_ / "build/tools/pack_data");
-        for (const char* idle : {"build/tools/gen_data", "build/QuillMarrowfenServer", "path/ninja"}) {
+        for (const char* idle : {"build/tools/gen_data", "path/ninja"}) {
             fs::create_directories((house_ / idle).parent_path());
             fs::create_symlink("/bin/true", house_ / idle);
         }
     }
 
+    void write_program(const char* name, const std::string& script) {
+        house_.write(name, "#!/bin/sh\n" + script + "\n");
+        fs::permissions(house_ / name, fs::perms::owner_all);
+    }
+
     // What it says.
     std::string run(const std::string& command) {
-        const std::string line =
-            fmt::format("cd '{0}' && PATH='{0}/path':$PATH {1} >said 2>&1", house_.path().string(), command);
-        const int code = std::system(line.c_str());
+        const std::string place = house_.path().string();
+        house_.write("order", fmt::format("cd '{0}' && PATH='{0}/path':$PATH\n{1}\n", place, command));
+        const int code = std::system(fmt::format("bash '{0}/order' >'{0}/said' 2>&1", place).c_str());
         const std::string said = read_file(house_ / "said").value_or("");
         EXPECT_EQ(code, 0) << said;
         return said;
@@ -52,7 +60,7 @@ TEST_F(HandingOut, NoFileHoldsTheKeyThatStandsBesideTheCertificates) {
         "QM_ENV_FILE=/dev/null QM_LISTEN_PORT=1 QM_TLS_CERT=mine/all.pem QM_TLS_KEY=mine/all.pem ";
 
     run(settings + "tools/make_client linux marrowfen.example");
-    EXPECT_THAT(run(settings + "./serve marrowfen.example"), testing::HasSubstr(house_ / "dist/server.crt"));
+    EXPECT_THAT(run(settings + "./serve marrowfen.example | cat"), testing::HasSubstr(house_ / "dist/server.crt"));
 
     const AssetPack pack(house_ / "dist/QuillMarrowfen", pack_secret());
     std::map<std::string, std::string> given;
@@ -70,12 +78,14 @@ TEST_F(HandingOut, NoFileHoldsTheKeyThatStandsBesideTheCertificates) {
 
 TEST_F(HandingOut, RefusesWithTheReason) {
     const std::pair<const char*, const char*> cases[] = {
+        {"./serve 192.168.0.300", "\"192.168.0.300\" is neither a name nor an address"},
+        {"tools/make_client linux 192.168.0.300", "\"192.168.0.300\" is no name or address"},
         {"tools/make_client linux a.example:99999", "\"a.example:99999\" is no name or address"},
         {"QM_LISTEN_PORT=65536 ./serve a.example", "QM_LISTEN_PORT is \"65536\", which is no port"},
         {"QM_LISTEN_PORT=1 QM_TLS_CERT=/nope.pem ./serve a.example", "QM_TLS_CERT names /nope.pem, and no"},
         {"QM_TLS_CERT=serve tools/make_client linux a.example", "QM_TLS_CERT names serve, and no"}};
     for (const auto& [command, reason] : cases) {
-        EXPECT_THAT(run(fmt::format("sh -c '! {}'", command)), testing::HasSubstr(reason));
+        EXPECT_THAT(run(fmt::format("! {}", command)), testing::HasSubstr(reason));
     }
 }
 
@@ -89,6 +99,47 @@ TEST_F(HandingOut, OneMoreNameShutsNobodyOut) {
                         "-verify_hostname anna.example certs/server.crt",
                         given));
     }
+}
+
+TEST_F(HandingOut, TheGameJoinsNoStrangersServer) {
+    const int port = 20'000 + ::getpid() % 10'000;
+    const std::pair<const char*, const char*> cases[] = {{"certs", "The game begins"},
+                                                         {"strange", "another program has port"}};
+    for (const auto& [owner, says] : cases) {
+        const std::string said = run(
+            fmt::format("tools/make_certificate.sh {0} && {{ openssl s_server -quiet -accept {1} -cert {0}/server.crt "
+                        "-key {0}/server.key & until (exec 3<>/dev/tcp/127.0.0.1/{1}); do sleep 0.1; done; "
+                        "DISPLAY=x QM_LISTEN_PORT={1} ./play || true; kill $!; }}",
+                        owner, port));
+        EXPECT_THAT(said, testing::HasSubstr(says)) << owner;
+    }
+}
+
+TEST_F(HandingOut, AsManyCompilersRunAsThereIsMemoryFor) {
+    struct Machine {
+        const char *memory, *container, *compilers;
+    };
+    constexpr Machine MACHINES[] = {{"MemAvailable: 862108 kB", "max", "1"},
+                                    {"MemAvailable: 3900000 kB", "max", "4"},
+                                    {"MemAvailable: 22000000 kB", "max", "10"},
+                                    {"MemAvailable: 22000000 kB", "1073741824", "1"},
+                                    {"MemAvailable: 200000 kB", "9223372036854771712", "1"}};
+    write_program("path/nproc", "echo 8");
+    for (const Machine& machine : MACHINES) {
+        house_.write("meminfo", std::string(machine.memory) + "\n");
+        house_.write("limit", machine.container);
+        EXPECT_EQ(trim(run("source tools/steps.sh && MEMORY_FACTS=(meminfo limit none) && tasks_at_once")),
+                  machine.compilers)
+            << machine.memory << ", " << machine.container;
+    }
+}
+
+// Each write to /dev/full fails as on a full disk.
+TEST_F(HandingOut, TheLogGoesOnWhenThereIsRoomAgain) {
+    run("source tools/steps.sh && today=run/logs/server-$(date +%F).log && ln -s /dev/full $today && "
+        "{ echo lost; sleep 0.5; rm $today; echo kept; } | keep_log >/dev/full");
+    const std::string kept = run("cat run/logs/server-*.log");
+    EXPECT_THAT(kept, AllOf(testing::HasSubstr("kept"), testing::Not(testing::HasSubstr("lost"))));
 }
 
 } // namespace

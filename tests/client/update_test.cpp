@@ -8,6 +8,7 @@
 #include "base/digest.h"
 #include "base/temp_folder.h"
 #include "checkout.h"
+#include "tools/certificate.h"
 #include "tools/kept_log.h"
 #include "tools/recording_system.h"
 #include "tools/server_process.h"
@@ -103,8 +104,7 @@ protected:
 
     TlsContext certificate(const char* name) {
         const fs::path folder = top_ / name;
-        const std::string make = fmt::format("{}/tools/make_certificate.sh '{}'", QM_SOURCE_DIR, folder.string());
-        if (fs::create_directory(folder) && std::system(make.c_str()) != 0) throw std::runtime_error("no certificate");
+        if (fs::create_directory(folder)) make_certificate(folder);
         return make_server_context((folder / "server.crt").string(), (folder / "server.key").string());
     }
     void start(int port, const fs::path& trusted, System& system) {

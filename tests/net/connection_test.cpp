@@ -8,8 +8,8 @@
 #include "base/log.h"
 #include "base/temp_folder.h"
 #include "base/text.h"
-#include "checkout.h"
 #include "net/screen.h"
+#include "tools/certificate.h"
 #include "tools/server_process.h"
 
 namespace qm {
@@ -151,8 +151,7 @@ TEST(Connection, ANewCharacterIsAsItWasChosen) {
 
 TEST(Connection, TrustsOnlyItsOwnAuthorityAndTheRightName) {
     const test::TempFolder folder;
-    const std::string make = std::string(QM_SOURCE_DIR) + "/tools/make_certificate.sh '" + folder.path().string() + "'";
-    ASSERT_EQ(std::system(make.c_str()), 0);
+    make_certificate(folder.path());
     NetworkSettings foreign = settings_for(server()), misnamed = foreign, missing = foreign, packed = foreign;
     foreign.authority = folder / "server.crt";
     misnamed.hosts[0].host = "127.0.0.2";

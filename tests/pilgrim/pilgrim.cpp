@@ -1,17 +1,5 @@
 // Plays the game from the first login to the end of its story, as people do: a whole client against the real server,
-// by keys alone, on a clock that runs as fast as the machine can.
-//
-//   build/tests/pilgrim --class Mage --seed 3       prints the diary and the figures of one pilgrimage. The same
-//                                                   seed brings the same one
-//     --sister Mage         is a newcomer's first hour: she goes only where people say, and does three quests
-//     --brother Warrior     is another's: he does what people say until he has sold something that he has made
-//     --party N             so many of them together, each of another class
-//     --plain yes           in fights he attacks, boosts and drinks, and nothing else
-//     --until story_c       ends with that quest
-//     --hours N             gives up after so many played hours (30)
-//     --pictures FOLDER     keeps a picture of each stage
-//     --tell Cerberus       tells each fight against him blow by blow, and --tell everything all of them; --tell music,
-//                           what he hears and from where
+// by keys alone, on a clock that runs as fast as the machine can. `HELP` has the options.
 #include <fmt/chrono.h>
 #include <fmt/format.h>
 
@@ -31,6 +19,20 @@
 
 namespace qm {
 namespace {
+
+constexpr std::string_view HELP = R"(pilgrim --class Mage --seed 3
+    prints the diary and the figures of one pilgrimage. The same seed brings the same one.
+
+  --sister Mage       is a newcomer's first hour: she goes only where people say, and does three quests
+  --brother Warrior   is another's: he does what people say until he has sold something that he has made
+  --party N           so many of them together, each of another class
+  --plain yes         in fights he attacks, boosts and drinks, and nothing else
+  --until story_c     ends with that quest
+  --hours N           gives up after so many played hours (30)
+  --pictures FOLDER   keeps a picture of each stage
+  --tell Cerberus     tells each fight against him blow by blow, and --tell everything all of them; --tell music, what
+                      he hears and from where
+)";
 
 struct Plan {
     std::string jobclass = "Warrior", until = "story_o", pictures, told;
@@ -195,4 +197,8 @@ int play(const Plan& plan) {
 } // namespace
 } // namespace qm
 
-int main(int count, char** words) { return qm::play(qm::read_plan(count, words)); }
+int main(int count, char** words) {
+    if (count % 2 == 1) return qm::play(qm::read_plan(count, words));
+    fmt::print("{}", qm::HELP); // a word alone is --help, or lacks its other half
+    return 2;
+}

@@ -16,7 +16,7 @@
 #include "base/clock.h"
 #include "base/files.h"
 #include "base/random.h"
-#include "checkout.h"
+#include "tools/certificate.h"
 
 namespace qm {
 
@@ -29,8 +29,7 @@ public:
     explicit ServerProcess(Environment settings = {})
         : folder_(fs::temp_directory_path() / ("qm-server-" + new_uuid())), settings_(std::move(settings)) {
         fs::create_directories(folder_);
-        const std::string make = std::string(QM_SOURCE_DIR) + "/tools/make_certificate.sh '" + folder_.string() + "'";
-        if (std::system(make.c_str()) != 0) throw std::runtime_error("no certificate for the server");
+        make_certificate(folder_);
         start();
     }
     ~ServerProcess() {
