@@ -38,10 +38,10 @@ std::int64_t selling_price(const Item& item) { return std::max<std::int64_t>(0, 
 
 Trade buy(Player& player, const Item& item) {
     const std::int64_t price = asking_price(item);
-    if (player.gold < price) return {false, "Not enough gil."};
+    if (player.gold < price) return {false, "Not enough gold."};
     player.gold -= price;
     player.inventory.add(item);
-    return {true, fmt::format("Bought {} for {} gil", item.name, price)};
+    return {true, fmt::format("Bought {} for {}G", item.name, price)};
 }
 
 Trade sell(Player& player, std::string_view name, std::int64_t quantity, Sale sale) {
@@ -51,7 +51,7 @@ Trade sell(Player& player, std::string_view name, std::int64_t quantity, Sale sa
 
     const std::int64_t sold = bound<std::int64_t>(quantity, 1, stack->quantity), earned = worth_of(stack->item, sold);
     const std::string count = sale == Sale::counted ? fmt::format("{}x ", sold) : "";
-    const Trade trade{true, fmt::format("Sold {}{} for {} gil", count, name, earned)};
+    const Trade trade{true, fmt::format("Sold {}{} for {}G", count, name, earned)};
     player.gold = std::min(MOST_GOLD, player.gold + earned);
     stack->quantity -= sold;
     if (stack->quantity < 1) stacks.erase(stack);
