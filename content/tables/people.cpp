@@ -45,6 +45,7 @@ std::string text_of(const Person& person, std::string_view map, const ItemText& 
         {"role", role.empty() ? "" : in_quotes(role)},
         {"dialogue", listed(person.lines, in_quotes)},
         {"inventory", person.wares.empty() ? "" : listed(person.wares, in_quotes)},
+        {"way", person.way.empty() ? "" : in_quotes(person.way)},
     });
 }
 

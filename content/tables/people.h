@@ -34,10 +34,10 @@ struct Person {
     int x, y;
     Job job;
     // What he says: one line each time, then they begin anew. A line has up to three rows of the speech box; short ones
-    // are read. People with a trade open their shop instead. Who gives quests has three: for somebody for whom he has
-    // nothing, for whom he has something new, and who brings one back done.
+    // are read. People with a trade open their shop instead, and who gives quests his list.
     std::vector<std::string_view> lines;
     std::vector<std::string_view> wares = {};  // items of the game's catalogue
+    std::string_view way = {};  // to him, from where newcomers arrive; of those whom they need first
 };
 
 struct Folk {

@@ -8,6 +8,7 @@
 #include "app/save_folder.h"
 #include "base/environment.h"
 #include "base/log.h"
+#include "base/readable_json.h"
 #include "base/text.h"
 #include "engine/sound/audio.h"
 #include "figures/actor_look.h"
@@ -163,7 +164,7 @@ void save_options(const fs::path& save_folder, std::string_view player_id, const
         json::object content = before && before->is_object() ? before->get_object() : json::object();
         content["options"] = options;
         fs::create_directories(save_folder);
-        write_atomically(file, write_json(content));
+        write_atomically(file, write_readable_json(content, 2));
         log_line("[OPT][SAVE] pid={} -> '{}' ({} keys)", player_id, file.string(), options.size());
     });
 }

@@ -10,6 +10,7 @@
 
 #include "base/foreign_json.h"
 #include "base/read_number.h"
+#include "base/readable_json.h"
 #include "base/text.h"
 
 namespace qm {
@@ -151,12 +152,14 @@ json::value parse(std::string_view text, const json::storage_ptr& storage, std::
 
 void append_unit(std::string& text, std::uint32_t unit) { fmt::format_to(std::back_inserter(text), "\\u{:04x}", unit); }
 
-void append_text(std::string& text, std::string_view value) {
+enum class Letters { ascii, all };
+
+void append_text(std::string& text, std::string_view value, Letters letters) {
     text += '"';
     std::size_t plain = 0; // start of the run that is copied as it is
     for (std::size_t place = 0; place < value.size();) {
         const auto c = static_cast<unsigned char>(value[place]);
-        if (c >= 0x20 && c < 0x80 && c != '"' && c != '\\') {
+        if (c >= 0x20 && (c < 0x80 || letters == Letters::all) && c != '"' && c != '\\') {
             ++place;
             continue;
         }
@@ -221,19 +224,7 @@ void append_real(std::string& text, double value) {
     }
 }
 
-} // namespace
-
-json::value parse_json(std::string_view text, json::storage_ptr storage) { return parse(text, storage, SIZE_MAX); }
-
-json::value parse_foreign_json(std::string_view text, std::size_t most_pairs) { return parse(text, {}, most_pairs); }
-
-std::string write_json(const json::value& value) {
-    std::string text;
-    append_json(text, value);
-    return text;
-}
-
-void append_json(std::string& text, const json::value& value) {
+void append(std::string& text, const json::value& value, Letters letters) {
     switch (value.kind()) {
         case json::kind::null:
             text += "null";
@@ -251,13 +242,13 @@ void append_json(std::string& text, const json::value& value) {
             append_real(text, value.get_double());
             break;
         case json::kind::string:
-            append_text(text, value.get_string());
+            append_text(text, value.get_string(), letters);
             break;
         case json::kind::array: {
             char separator = '[';
             for (const json::value& element : value.get_array()) {
                 text += separator;
-                append_json(text, element);
+                append(text, element, letters);
                 separator = ',';
             }
             text += separator == '[' ? "[]" : "]";
@@ -267,15 +258,73 @@ void append_json(std::string& text, const json::value& value) {
             char separator = '{';
             for (const auto& member : value.get_object()) {
                 text += separator;
-                append_text(text, member.key());
+                append_text(text, member.key(), letters);
                 text += ':';
-                append_json(text, member.value());
+                append(text, member.value(), letters);
                 separator = ',';
             }
             text += separator == '{' ? "{}" : "}";
             break;
         }
     }
+}
+
+} // namespace
+
+json::value parse_json(std::string_view text, json::storage_ptr storage) { return parse(text, storage, SIZE_MAX); }
+
+json::value parse_foreign_json(std::string_view text, std::size_t most_pairs) { return parse(text, {}, most_pairs); }
+
+std::string write_json(const json::value& value) {
+    std::string text;
+    append_json(text, value);
+    return text;
+}
+
+void append_json(std::string& text, const json::value& value) { append(text, value, Letters::ascii); }
+
+std::string write_readable_json(const json::value& value, std::size_t blanks) {
+    std::string text;
+    append(text, value, Letters::all);
+    return indent_json(repair_utf8(text, "?"), blanks);
+}
+
+std::string indent_json(std::string_view text, std::size_t blanks) {
+    std::string result;
+    result.reserve(text.size() * 3 / 2);
+    std::size_t depth = 0;
+    const auto new_line = [&] { result.append(1, '\n').append(depth * blanks, ' '); };
+    bool in_string = false;
+    for (std::size_t i = 0; i < text.size(); ++i) {
+        const char c = text[i];
+        if (in_string) {
+            result += c;
+            if (c == '\\' && i + 1 < text.size()) {
+                result += text[++i];
+            } else if (c == '"') {
+                in_string = false;
+            }
+            continue;
+        }
+        const bool opens = c == '{' || c == '[';
+        if (opens && i + 1 < text.size() && (text[i + 1] == '}' || text[i + 1] == ']')) {
+            result.append(text, i++, 2);
+        } else if (opens) {
+            result += c;
+            ++depth;
+            new_line();
+        } else if (c == '}' || c == ']') {
+            if (depth > 0) --depth;
+            new_line();
+            result += c;
+        } else {
+            result += c;
+            if (c == ',') new_line();
+            if (c == ':') result += ' ';
+            in_string = c == '"';
+        }
+    }
+    return result;
 }
 
 std::size_t written_size(const json::value& value, std::size_t enough) {

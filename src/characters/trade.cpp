@@ -30,10 +30,10 @@ std::vector<Item> wares_in(const std::vector<std::string>& stock) {
 std::int64_t selling_price(const Item& item) { return std::max<std::int64_t>(0, item.price / 2); }
 
 Trade buy(Player& player, const Item& item) {
-    if (player.gold < item.price) return {false, "Not enough gil."};
+    if (player.gold < item.price) return {false, "Not enough gold."};
     player.gold -= item.price;
     player.inventory.add(item);
-    return {true, fmt::format("Bought {} for {} gil", item.name, item.price)};
+    return {true, fmt::format("Bought {} for {}G", item.name, item.price)};
 }
 
 Trade sell(Player& player, std::string_view name, std::int64_t quantity, Sale sale) {
@@ -43,7 +43,7 @@ Trade sell(Player& player, std::string_view name, std::int64_t quantity, Sale sa
 
     const std::int64_t sold = bound<std::int64_t>(quantity, 1, stack->quantity), earned = worth_of(stack->item, sold);
     const std::string count = sale == Sale::counted ? fmt::format("{}x ", sold) : "";
-    const Trade trade{true, fmt::format("Sold {}{} for {} gil", count, name, earned)};
+    const Trade trade{true, fmt::format("Sold {}{} for {}G", count, name, earned)};
     player.gold = std::min(MOST_GOLD, player.gold + earned);
     stack->quantity -= sold;
     if (stack->quantity < 1) stacks.erase(stack);

@@ -39,17 +39,16 @@ std::string level_refusal(const Player& player, std::string_view skill, std::int
     return fmt::format("{} requires {}.", skill, format_min_level(least_level));
 }
 
-std::string gather(Player& player, const Yield& yield, bool succeeded) {
+Gathered gather(Player& player, const Yield& yield, bool succeeded) {
     if (succeeded) {
         player.inventory.add(profession_reward_item(yield.item, yield.rarity));
         const auto stack = std::ranges::find_if(player.inventory.stacks,
                                                 [&](const StackedItem& one) { return one.item.name == yield.item; });
-        // All that he has of it by now, as his bag counts it.
-        return fmt::format("{} x{}  {} {}", yield.item, stack->quantity, yield.skill,
-                           learn(player, yield.skill, yield.xp));
+        return {fmt::format("{} {}", yield.skill, learn(player, yield.skill, yield.xp)),
+                fmt::format("{} x{}", yield.item, stack->quantity)};
     }
-    if (yield.xp_of_failure() == 0) return fmt::format("{} failed.", yield.skill);
-    return fmt::format("{} failed. {}", yield.skill, learn(player, yield.skill, yield.xp_of_failure()));
+    if (yield.xp_of_failure() == 0) return {fmt::format("{} failed.", yield.skill), {}};
+    return {fmt::format("{} failed. {}", yield.skill, learn(player, yield.skill, yield.xp_of_failure())), {}};
 }
 
 Crafted craft(Player& player, std::string_view skill, const Recipe& recipe) {

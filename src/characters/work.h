@@ -18,8 +18,12 @@ std::int64_t profession_level(const Player& player, std::string_view skill);
 std::string tool_refusal(const Player& player, const Practice& practice);
 std::string level_refusal(const Player& player, std::string_view skill, std::int64_t least_level);
 
+struct Gathered {
+    std::string news; // "Mining +18 XP (lvl 4 +1)"
+    std::string got;  // "Copper Ore x3", all that he has of it by now; empty after a failure
+};
 // Gives him what his try at a node has earned.
-std::string gather(Player& player, const Yield& yield, bool succeeded);
+Gathered gather(Player& player, const Yield& yield, bool succeeded);
 
 struct Crafted {
     bool done = false;

@@ -175,14 +175,6 @@ struct PlayScreen::Panels {
         void (*open)(Panels& panels, const SpokenLine& line);
     };
     static void open_shop(Panels& p, const SpokenLine& line) { p.dialogue.close(); p.shop.open(*line.speaker); }
-    // His list covers the place of a spoken line. He has a line for each sign that may float over him.
-    static void open_quests(Panels& p, const SpokenLine& line) {
-        const auto sign = p.play.net.panels().quests.sign(p.play.net.wall_time());
-        const std::vector<std::string>& lines = line.speaker->lines;
-        p.quest_menu.open(line.name);
-        p.play.show_party_message(line.name + ": " +
-                                  (std::size_t(sign) < lines.size() ? lines[std::size_t(sign)] : line.text));
-    }
     const std::vector<Role> roles{
         {"shopkeeper",  open_shop},
         {"weapon_shop", open_shop},
@@ -190,7 +182,7 @@ struct PlayScreen::Panels {
         {"blacksmith",  open_shop},
         {"artisan",     open_shop},
         {"barber",      [](Panels& p, const SpokenLine&) { p.dialogue.close(); p.barber.open(); }},
-        {"questgiver",  open_quests},
+        {"questgiver",  [](Panels& p, const SpokenLine& line) { p.quest_menu.open(line.name); }},
         {"innkeeper",   [](Panels& p, const SpokenLine& line) { p.dialogue.offer_a_bed(*line.speaker); }},
         {"premium_shop", [](Panels& p, const SpokenLine& line) { p.premium_shop.open(line.name); }},
     };

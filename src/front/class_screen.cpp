@@ -17,8 +17,10 @@ Rgba lighter(Rgb colour, int by, int alpha = 255) {
 
 } // namespace
 
-ClassScreen::ClassScreen(ClientContext& context, const Wording& wording)
+ClassScreen::ClassScreen(ClientContext& context, const Wording& wording, std::string_view chosen)
     : Asking(context.io), context_(context), wording_(wording), opened_(context.clock.tick()), now_(opened_) {
+    const auto before = std::ranges::find(CLASS_CHOICES, chosen, &OfferedClass::name);
+    if (before != CLASS_CHOICES.end()) chosen_ = static_cast<int>(before - CLASS_CHOICES.begin());
     for (std::size_t i = 0; i < sheets_.size(); ++i) {
         const std::string file = replace_all(lower(CLASS_CHOICES[i].name), " ", "_");
         sheets_[i] = context.sheets.get("data/tiles/player/" + file + ".png", SheetPlan::body);

@@ -27,7 +27,8 @@ public:
         "Choose Your Class", "With another class your skills start anew: all skill points come back to you.", false,
         false};
 
-    ClassScreen(ClientContext& context, const Wording& wording);
+    // Begins with the class that he chose before, or else with the first.
+    ClassScreen(ClientContext& context, const Wording& wording, std::string_view chosen = {});
 
     void handle(const Event& event, const Pointer& pointer) override;
     void update(Tick now, Size size) override;

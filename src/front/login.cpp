@@ -65,7 +65,7 @@ private:
         std::optional<std::string> jobclass;
         if (hair) {
             hair_ = hair;
-            ClassScreen class_screen(context_, ClassScreen::NEW_CHARACTER);
+            ClassScreen class_screen(context_, ClassScreen::NEW_CHARACTER, character_ ? character_->jobclass : "");
             jobclass = co_await context_.screens.ask(class_screen);
         }
         if (jobclass) co_return Character{*hair, *jobclass};
@@ -83,7 +83,8 @@ private:
             co_return false;
         }
         form_.say({});
-        // Whose name was taken has made his character already. Who tries the same name again wants to change it.
+        // Who was refused has made his character already, and with another name he needs nothing more. Who tries the
+        // same name again sees his choices again, since something may be wrong with them.
         if (!character_ || name == refused_name_) character_ = co_await make_character();
         if (!character_) {
             form_.say("Character creation cancelled.");

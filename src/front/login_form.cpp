@@ -117,7 +117,7 @@ void LoginForm::press(Part part) {
 }
 
 void LoginForm::handle(const Event& event, const Pointer& pointer) {
-    if (is_left_press(event)) {
+    if (event.kind == Event::Kind::mouse_down) { // whichever button it is
         source_ = "Button";
         chosen_ = areas_.at(event.at, pointer.viewport);
         if (chosen_) press(*chosen_);

@@ -22,7 +22,7 @@ namespace {
 using Kind = RequestResult::Kind;
 
 constexpr auto PATIENCE_AT_THE_FORM = std::chrono::seconds(5);
-constexpr auto LONGEST_WAIT = std::chrono::minutes(1);
+constexpr auto LONGEST_WAIT = std::chrono::seconds(15);
 
 RequestResult failed(Kind kind, std::string reason) { return {kind, std::move(reason), {}}; }
 RequestResult lost() { return failed(Kind::no_connection, "Connection to the server was lost."); }

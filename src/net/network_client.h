@@ -83,7 +83,7 @@ public:
 
     void send(json::object packet) override;
     // Sends, and waits for the next packet of the given type. Nothing when the server has been silent for so long, or
-    // the line ends. A server that speaks is only busy, and is given a minute. Who waits goes on only after the lines
+    // the line ends. A server that speaks is only busy, and is given 15 seconds. Who waits goes on only after the lines
     // that came with the answer; `at_once` sees it before the next one is read.
     asio::awaitable<std::optional<json::object>> ask(json::object packet, std::string answer_type,
                                                      std::chrono::milliseconds patience = std::chrono::seconds(5),

@@ -12,6 +12,7 @@ struct Layout {
     static constexpr Rect MINIMAP{16, 16, 176, 176};
 
     Size screen;
+    int top = 0;            // where large panels begin
     int bar_top = 0;        // 0: there is no bar
     Rect condition;         // the player's name, hit points and mana
     int touch_top = 0;      // of the row of round buttons; 0: there is none
@@ -21,6 +22,7 @@ struct Layout {
     int status_bottom = 0;  // of the status message below the banner; 0: there is none
     int request_bottom = 0; // of the box in which another player asks for something; 0: nobody does
     Rect online_list;       // empty while it is closed
+    Rect quests;            // the list of the active ones; empty while it is hidden
     Rect chat;              // empty while it takes no press
     bool modal = false;     // a panel has the player all to itself
 
@@ -28,13 +30,21 @@ struct Layout {
     int below_notices(int y) const { return std::max({y, banner_bottom + 6, status_bottom + 6}); }
     // The first row, from `y` on, that neither a notice nor another player's request covers.
     int below_requests(int y) const { return std::max(below_notices(y), request_bottom + 6); }
+    // Notices stand in the middle, and beside the list of quests: their widest text, and where one of this width
+    // begins.
+    int widest_notice() const { return quests.empty() ? screen.w - 40 : quests.x - minimap.right() - 44; }
+    int left_of_notice(int width) const {
+        const int centred = (screen.w - width) / 2;
+        return quests.empty() ? centred : std::min(centred, quests.x - 6 - width);
+    }
     // Where the free part of the screen ends.
     int floor() const { return std::min(bar_top > 0 ? bar_top : screen.h, touch_top > 0 ? touch_top : screen.h); }
     // A panel in the middle of the free part of the screen, made smaller where it wouldn't fit.
     Rect above_bar(Size wanted) const {
-        constexpr int MARGINS = 16;
-        return centred({std::min(wanted.w, screen.w - MARGINS), std::min(wanted.h, floor() - MARGINS)},
-                       {screen.w / 2, floor() / 2});
+        constexpr int MARGIN = 8;
+        const int bottom = floor() - MARGIN;
+        return centred({std::min(wanted.w, screen.w - 2 * MARGIN), std::min(wanted.h, bottom - top)},
+                       {screen.w / 2, (top + bottom) / 2});
     }
 };
 

@@ -28,7 +28,8 @@ Play::Play(ClientContext& client, World& shown, const Surroundings& surroundings
       mobile(client.settings.mobile),
       ui_scale(boosted_ui_scale(client)),
       icons(client.assets),
-      layout{.screen = client.window.canvas().size()},
+      // Above them is room for a notice. On a phone the thumbs need that room more.
+      layout{.screen = client.window.canvas().size(), .top = client.settings.mobile ? 8 : 56},
       player_(client.net.roster().local()),
       asker_(std::move(asker)) {}
 
@@ -49,8 +50,8 @@ bool Play::prepare_spell(const std::string& spell, AimBy by) {
     sound("menu_confirm");
     aim_ = {spell, by};
     if (is_for_all(*known_spell(*player_, spell))) return cast_aimed_spell(player_->id);
-    show_party_message(by == AimBy::keys ? fmt::format("Left and Right choose who gets {}. Enter casts it.", spell)
-                                         : fmt::format("Click a target to cast {}.", spell));
+    show_party_message(fmt::format("Click a target to cast {}.{}", spell,
+                                   by == AimBy::keys ? " Left and Right choose one, too, and Enter casts it." : ""));
     return true;
 }
 

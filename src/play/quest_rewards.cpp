@@ -2,8 +2,6 @@
 
 #include <fmt/format.h>
 
-#include <algorithm>
-
 #include "base/text.h"
 #include "ui/panel_parts.h"
 #include "world/townspeople.h"
@@ -14,14 +12,14 @@ std::vector<std::string> quest_reward_lines(const Quest& quest) {
     if (quest.rewards.empty()) return {"No listed rewards"};
     std::vector<std::string> lines;
     for (const auto& [name, amount] : quest.rewards) {
-        lines.push_back(fmt::format("{}: {}", name == "gold" ? "GIL" : upper(name), amount));
+        lines.push_back(fmt::format("{}: {}", upper(name), amount));
     }
     return lines;
 }
 
 std::string who_waits_for_quests(const Townspeople& people) {
-    const auto giver = std::ranges::find(people.all(), "questgiver", &Townsman::role);
-    return giver == people.all().end() ? "" : fmt::format(" {} waits for you.", giver->name);
+    const Townsman* giver = people.with_role("questgiver");
+    return giver ? fmt::format(" {} waits for you.", giver->name) : "";
 }
 
 void draw_reward_tooltip(Canvas& canvas, const Font& font, const Quest& quest, const Pointer& pointer) {

@@ -12,7 +12,7 @@ namespace qm {
 
 class Townspeople;
 
-// "EXP: 100", "GIL: 20"; never none.
+// "EXP: 100", "GOLD: 20"; never none.
 std::vector<std::string> quest_reward_lines(const Quest& quest);
 // " Reke waits for you.": whoever gives quests takes back all of them, also those of the boards. Empty without anybody.
 std::string who_waits_for_quests(const Townspeople& people);

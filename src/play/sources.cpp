@@ -20,15 +20,6 @@ const Townsman* find_seller(const std::vector<Townsman>& people, const Test& tes
     return seller == people.end() ? nullptr : &*seller;
 }
 
-const Townsman* find_seller_of(std::string_view item, const std::vector<Townsman>& people) {
-    return find_seller(people, [item](const std::string& name) { return name == item; });
-}
-
-// " Corl the blacksmith sells one.", with these last words; empty without a seller.
-std::string sentence_about(const Townsman* seller, std::string_view does) {
-    return seller ? fmt::format(" {} the {} {}.", seller->name, replace_all(seller->role, "_", " "), does) : "";
-}
-
 } // namespace
 
 std::string source_of(std::string_view item, const Player& player, const std::vector<Townsman>& people) {
@@ -38,15 +29,12 @@ std::string source_of(std::string_view item, const Player& player, const std::ve
         const bool is_skilled = profession_level(player, skill) >= least;
         sources.push_back(is_skilled ? std::string(skill) : fmt::format("{} {}", skill, format_min_level(least)));
     }
-    if (const Townsman* seller = find_seller_of(item, people)) sources.push_back(seller->name);
+    const auto is_item = [item](const std::string& name) { return name == item; };
+    if (const Townsman* seller = find_seller(people, is_item)) sources.push_back(seller->name);
     for (const std::string_view skill : SKILLS) {
         if (std::ranges::count(recipes_of(skill), item, &Recipe::item) > 0) sources.emplace_back(skill);
     }
     return sources.empty() ? "monsters" : join(sources, " or ");
-}
-
-std::string seller_of(std::string_view item, const std::vector<Townsman>& people) {
-    return sentence_about(find_seller_of(item, people), "has it");
 }
 
 std::string seller_of_tool(const Practice& practice, const std::vector<Townsman>& people) {
@@ -54,7 +42,8 @@ std::string seller_of_tool(const Practice& practice, const std::vector<Townsman>
         const Item* item = catalogue_item(name);
         return item && practice.is_tool(*item);
     };
-    return sentence_about(find_seller(people, is_tool), "sells one");
+    const Townsman* seller = find_seller(people, is_tool);
+    return seller ? fmt::format(" {} the {} sells one.", seller->name, replace_all(seller->role, "_", " ")) : "";
 }
 
 } // namespace qm

@@ -14,8 +14,6 @@ namespace qm {
 // "Mining", "Woodcutting level 5+", "Corl or Crafting", or "monsters": which of them carry it stands in the codex.
 std::string source_of(std::string_view item, const Player& player, const std::vector<Townsman>& people);
 
-// " Yva the shopkeeper has it.", to follow a refusal; empty when nobody sells the item.
-std::string seller_of(std::string_view item, const std::vector<Townsman>& people);
 // " Corl the blacksmith sells one.", to follow a refusal; empty when nobody sells the profession's tool.
 std::string seller_of_tool(const Practice& practice, const std::vector<Townsman>& people);
 

@@ -62,6 +62,7 @@ Townsman read_townsman(const json::object& record, SheetStore& sheets) {
     if (townsman.lines.empty()) townsman.lines = {"..."};
     townsman.role = text_or(record, "role", "");
     townsman.stock = texts(record, "inventory");
+    townsman.way = text_or(record, "way", "");
     townsman.sheet = find_sheet(sheets, as_text(needed("sprite")).value_or(""));
     return townsman;
 }
@@ -121,6 +122,11 @@ Townspeople::Townspeople(const Assets& assets, SheetStore& sheets) {
 
 Townsman* Townspeople::find(std::string_view name) {
     const auto found = std::find_if(people_.begin(), people_.end(), [&](const Townsman& t) { return t.name == name; });
+    return found == people_.end() ? nullptr : &*found;
+}
+
+const Townsman* Townspeople::with_role(std::string_view role) const {
+    const auto found = std::ranges::find(people_, role, &Townsman::role);
     return found == people_.end() ? nullptr : &*found;
 }
 

@@ -17,6 +17,7 @@ public:
     std::string name, role;
     std::vector<std::string> lines; // what he says, one after the other; at least one
     std::vector<std::string> stock; // names of what he sells
+    std::string way;                // to him, from where newcomers arrive; only of those whom they need first
     bool stationary = true;
     ActorSheetPtr sheet; // nullptr when not even the picture for everybody is there
 
@@ -51,6 +52,8 @@ public:
 
     const std::vector<Townsman>& all() const { return people_; }
     Townsman* find(std::string_view name);
+    // The first of those who have this role; nullptr when nobody has.
+    const Townsman* with_role(std::string_view role) const;
     // Who can be seen and spoken to on this tile; nullptr when there is nobody.
     Townsman* at(const Place& place);
 

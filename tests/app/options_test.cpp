@@ -47,7 +47,7 @@ TEST(Options, SavingKeepsWhatElseTheFileHolds) {
     options["Mute All"] = true;
     save_options(folder.path(), "Alice", options);
     EXPECT_EQ(load_options(folder.path(), "Alice"), options);
-    EXPECT_THAT(*read_file(folder / "alice.json"), testing::HasSubstr(R"("notes":"mine")"));
+    EXPECT_THAT(*read_file(folder / "alice.json"), testing::HasSubstr("  \"notes\": \"mine\",\n"));
 }
 
 TEST(Options, NoKillLeavesHalfAFile) {

@@ -1,4 +1,4 @@
-#include "base/json.h"
+#include "base/readable_json.h"
 
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
@@ -28,6 +28,13 @@ TEST(Json, WritesEveryKindInItsOneForm) {
          }) {
         EXPECT_EQ(write_json(parse_json(c.read)), c.written) << c.read;
     }
+}
+
+TEST(Json, IsLaidOutForPeople) {
+    const json::value value = parse_json(R"({"a":[0.5,"x,{\"\u00e9"],"b":{},"c":[]})");
+    EXPECT_EQ(write_readable_json(value, 2),
+              "{\n  \"a\": [\n    0.5,\n    \"x,{\\\"é\"\n  ],\n  \"b\": {},\n  \"c\": []\n}");
+    EXPECT_EQ(write_readable_json("\xFF", 2), "\"?\"");
 }
 
 TEST(Json, RefusesWhatIsNoJson) {

@@ -10,8 +10,8 @@ Item ware(std::int64_t price) { return {.name = "Cup", .type = "material", .pric
 TEST(Trade, BuyingTakesTheWholePriceOrNothing) {
     Player ann(0, 0);
     ann.gold = 100;
-    EXPECT_EQ(buy(ann, ware(50)), (Trade{true, "Bought Cup for 50 gil"}));
-    EXPECT_EQ(buy(ann, ware(51)), (Trade{false, "Not enough gil."}));
+    EXPECT_EQ(buy(ann, ware(50)), (Trade{true, "Bought Cup for 50G"}));
+    EXPECT_EQ(buy(ann, ware(51)), (Trade{false, "Not enough gold."}));
     EXPECT_TRUE(buy(ann, ware(50)).done);
     EXPECT_EQ(ann.gold, 0);
     EXPECT_EQ(ann.inventory.stacks, (std::vector<StackedItem>{{ware(50), 2}}));

@@ -242,9 +242,12 @@ TEST_F(ClientTest, ATakenNameCostsNobodyHisCharacter) {
     register_as("Ida");
     client_->log_out();
     ASSERT_TRUE(comes_out());
-    client_->type(PASSWORD); // the name stands there already
-    client_->click("Register");
+    client_->type(PASSWORD);                                           // the name stands there already
+    client_->click(client_->place_of("Register").value().centre(), 3); // any button of the mouse will do
     for (const char* text : {"Continue", "Thief", "Confirm"}) client_->click(text);
+    ASSERT_TRUE(client_->frames_until([&] { return client_->shows("Username already exists"); }));
+    client_->click("Register");
+    press({Key::enter, Key::enter, Key::enter}); // the hair and the class that he had
     ASSERT_TRUE(client_->frames_until([&] { return client_->shows("Username already exists"); }));
     press({Key::escape, Key::tab, Key::end});
     client_->type("lia");

@@ -174,6 +174,17 @@ TEST_P(AnEvening, SheBuysOneThingInAShop) {
     close_menu();
 }
 
+TEST_P(AnEvening, SheLeavesThePartyThatSheHasJoined) {
+    ground.join("Bob").lead(ann);
+    open_view("party");
+    confirm(); // once more than she meant to
+    EXPECT_EQ(ann.net().party().members().size(), 2u);
+    step(Direction::down);
+    ann.photograph(fmt::format("party_left_{}", int(GetParam())));
+    confirm();
+    EXPECT_EQ(ann.net().party().members().size(), 1u);
+}
+
 TEST_P(AnEvening, SheDrinksHealsAFriendAndWinsAFight) {
     use_first_slot(Controller::left_side, TouchButton::item);
     EXPECT_GT(ann.me().hp, 5);

@@ -342,6 +342,16 @@ TEST(Connection, AServerThatFallsSilentIsLost) {
     EXPECT_TRUE(live.finish(live.client.connect()).ok());
 }
 
+// Though the server speaks of other things all the while.
+TEST(Connection, AnAnswerThatNeverComesFreesTheFormInSomeSeconds) {
+    LiveClient guest(settings_for(server()));
+    ASSERT_TRUE(guest.finish(guest.client.connect()).ok());
+    const Tick asked = tick_now();
+    EXPECT_FALSE(guest.finish(guest.client.ask({{"type", "world_time_request"}}, "login_result")));
+    EXPECT_GT(tick_now() - asked, 12s);
+    EXPECT_LT(tick_now() - asked, 18s);
+}
+
 TEST(Connection, AWaitEndsWithTheLine) {
     ServerProcess process;
     LiveClient live(settings_for(process));

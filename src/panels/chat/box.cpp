@@ -17,25 +17,23 @@ constexpr int OLDEST_LINE = 10'000'000; // the view knows where it really is
 constexpr int HEADER = 36, GRIP = 20;
 
 // Text over other text can't be read.
-int floor_of_toasts(const Layout& layout) {
-    return layout.speech_top > 0 ? layout.speech_top : layout.bar_top > 0 ? layout.bar_top : layout.screen.h;
-}
-
-// Large panels leave room right above the bar.
-void draw_toasts_of_desktop(Canvas& canvas, const Toasts& toasts, Rect box, const Layout& layout) {
-    const int floor = floor_of_toasts(layout);
-    if (layout.modal) box.y = floor;
-    toasts.draw(canvas, box, floor);
-}
-
-// On a phone the box lies where the notices stand, and where large panels have their titles and tabs. The room that
-// those leave free is low down, between the thumbs.
-void draw_toasts_of_phone(Canvas& canvas, const Toasts& toasts, Rect box, const Layout& layout) {
-    const bool makes_way = layout.modal && layout.speech_top == 0;
-    box.y = makes_way ? layout.floor() : layout.below_notices(box.y);
-    if (!makes_way && !box.cut(layout.online_list).empty()) box.y = layout.online_list.bottom() + 6;
-    if (makes_way) box.x = (layout.screen.w - box.w) / 2;
-    toasts.draw(canvas, box, std::min(layout.floor(), floor_of_toasts(layout)));
+void draw_toasts(Canvas& canvas, const Toasts& toasts, Rect box, const Play& play) {
+    const Layout& layout = play.layout;
+    const int bar = layout.bar_top > 0 ? layout.bar_top : layout.screen.h;
+    if (layout.modal && layout.speech_top == 0) {
+        // Large panels leave the rows right above the bar. On a phone those are free only between the thumbs.
+        if (play.mobile) box.x = (layout.screen.w - box.w) / 2;
+        box.y = bar;
+        return toasts.draw(canvas, box, layout.floor(), bar);
+    }
+    const int floor = layout.speech_top > 0 ? layout.speech_top : play.mobile ? layout.floor() : bar;
+    if (play.mobile) { // where the box lies beside the notices
+        box.y = layout.below_notices(box.y);
+        if (!box.cut(layout.online_list).empty()) box.y = layout.online_list.bottom() + 6;
+    } else if (layout.modal) {
+        box.y = floor;
+    }
+    toasts.draw(canvas, box, 0, floor);
 }
 
 } // namespace
@@ -112,7 +110,8 @@ void ChatBox::update(Tick now) {
     toasts_.update(now);
 
     const Size screen = play_.context.window.canvas().size();
-    placement_.fit(screen);
+    const int speech = shown_ ? play_.layout.speech_top : 0;
+    placement_.fit({screen.w, speech > 0 ? speech : screen.h});
     play_.layout.chat = takes_presses() ? rect() : Rect();
     lay_out_tabs();
     input_.lay_out(rect(), screen);
@@ -156,7 +155,8 @@ void ChatBox::next_tab() {
 }
 
 void ChatBox::scroll(Scroll where) {
-    const int page = std::max(1, view_.lines_in_sight() - 1);
+    // A hidden box opens where it was: what has come since wants to be read first.
+    const int page = shown_ ? std::max(1, view_.lines_in_sight() - 1) : 0;
     switch (where) {
         case Scroll::page_up:
             view_.scroll_to(view_.scroll_lines() + page);
@@ -268,8 +268,7 @@ void ChatBox::lay_out_tabs() {
 }
 
 void ChatBox::draw(Canvas& canvas, const Pointer& pointer) {
-    if (!shown_ && play_.mobile) return draw_toasts_of_phone(canvas, toasts_, rect(), play_.layout);
-    if (!shown_) return draw_toasts_of_desktop(canvas, toasts_, rect(), play_.layout);
+    if (!shown_) return draw_toasts(canvas, toasts_, rect(), play_);
     draw_glass_panel(canvas, rect(), {.header = 28});
     draw_panel_veil(canvas, rect());
     for (const ChatTab tab : CHAT_TABS) draw_tab(canvas, tab);

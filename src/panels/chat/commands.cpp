@@ -65,7 +65,6 @@ struct Command {
 // clang-format off
 constexpr Command COMMANDS[] = {
     {"whisper",       2, whisper},
-    {"w",             2, whisper},
     {"emote",         1, emote},
     {"friend",        0, befriend},
     {"upload_sprite", 0, upload_sprite},

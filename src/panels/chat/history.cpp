@@ -43,9 +43,7 @@ const ChatMessage& ChatHistory::add_message(ChatMessage message, std::string_vie
     message.text = normalize_text(std::move(message.text));
     message.number = ++last_number_;
 
-    // What the game answers has to be read where the player asked.
-    const bool is_answer = message.sender == "[System]" || message.sender == "Server";
-    const ChatTab goes_to = is_answer ? current_ : tab_of(message.channel);
+    const ChatTab goes_to = tab_of(message.channel);
     Tab& tab = tabs_[std::size_t(goes_to)];
     const bool own =
         message.sender == "You" || (!local_id.empty() && sender_key(message.sender) == sender_key(local_id));

@@ -30,6 +30,12 @@ std::string InputLine::take() {
     return std::exchange(field_, TextField(TextField::Kind::message)).text();
 }
 
+// A message is one line: of a text with several, each follows the last one after a blank.
+bool InputLine::write(Event event) {
+    event.text = replace_all(std::move(event.text), "\n", " ");
+    return typing_ && field_.handle(event);
+}
+
 bool InputLine::press(const Pointer& pointer) {
     const auto target = areas_.at(pointer.at, pointer.viewport);
     if (!target) return picker_open_ = false;

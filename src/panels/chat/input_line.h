@@ -22,7 +22,7 @@ public:
     // Stops, and gives what was written.
     std::string take();
     const std::string& text() const { return field_.text(); }
-    bool write(const Event& event) { return typing_ && field_.handle(event); }
+    bool write(Event event);
 
     // A press anywhere on the screen: says whether it was on the bar, the button or the picker. One beside the picker
     // closes it.

@@ -12,24 +12,24 @@ constexpr Size FIRST{400, 260};
 } // namespace
 
 ChatPlacement::ChatPlacement(Size screen, int least_height)
-    : smallest_{LEAST_WIDTH, least_height}, screen_(screen), rect_(10, screen.h - 10 - FIRST.h, FIRST.w, FIRST.h) {}
+    : smallest_{LEAST_WIDTH, least_height},
+      room_(screen),
+      wanted_(10, screen.h - 10 - FIRST.h, FIRST.w, FIRST.h),
+      rect_(wanted_) {}
 
-void ChatPlacement::fit(Size screen) {
-    if (screen == screen_) return;
-    screen_ = screen;
-    clamp_to_screen();
+void ChatPlacement::fit(Size room) {
+    if (room == room_) return;
+    room_ = room;
+    rect_ = within_room(wanted_);
 }
 
 void ChatPlacement::move_beside(const Rect& other) {
-    rect_.x = other.right() + std::max(10, other.w * 6 / 100);
-    rect_.y = other.y;
-    clamp_to_screen();
+    place({other.right() + std::max(10, other.w * 6 / 100), other.y, rect_.w, rect_.h});
 }
 
 void ChatPlacement::resize(const Rect& wanted) {
     hold_.reset();
-    rect_ = centred({std::max(wanted.w, smallest_.w), std::max(wanted.h, smallest_.h)}, wanted.centre());
-    clamp_to_screen();
+    place(centred({std::max(wanted.w, smallest_.w), std::max(wanted.h, smallest_.h)}, wanted.centre()));
 }
 
 void ChatPlacement::grab(Point at) {
@@ -41,10 +41,11 @@ void ChatPlacement::grab(Point at) {
 void ChatPlacement::move(Point to) {
     if (!hold_) return;
     const Point by = to - hold_->at;
-    if (!hold_->resizes()) rect_ = hold_->rect.moved(by.x, by.y);
-    if (hold_->right_edge) rect_.w = hold_->rect.w + by.x;
-    if (hold_->lower_edge) rect_.h = hold_->rect.h + by.y;
-    clamp_to_screen();
+    Rect wanted = rect_;
+    if (!hold_->resizes()) wanted = hold_->rect.moved(by.x, by.y);
+    if (hold_->right_edge) wanted.w = hold_->rect.w + by.x;
+    if (hold_->lower_edge) wanted.h = hold_->rect.h + by.y;
+    place(wanted);
     if (hold_->resizes()) log_line("[CHAT][RESIZE] mode={} size=({}x{})", hold_->mode(), rect_.w, rect_.h);
 }
 
@@ -58,12 +59,13 @@ void ChatPlacement::release() {
     hold_.reset();
 }
 
-// A box that grows beyond the edge of the screen gives way to the other side.
-void ChatPlacement::clamp_to_screen() {
-    rect_.w = bound(rect_.w, smallest_.w, screen_.w);
-    rect_.h = bound(rect_.h, smallest_.h, screen_.h);
-    rect_.x = bound(rect_.x, 0, screen_.w - rect_.w);
-    rect_.y = bound(rect_.y, 0, screen_.h - rect_.h);
+// A box that grows beyond the edge of its room gives way to the other side.
+Rect ChatPlacement::within_room(Rect wanted) const {
+    wanted.w = bound(wanted.w, smallest_.w, room_.w);
+    wanted.h = bound(wanted.h, smallest_.h, room_.h);
+    wanted.x = bound(wanted.x, 0, room_.w - wanted.w);
+    wanted.y = bound(wanted.y, 0, room_.h - wanted.h);
+    return wanted;
 }
 
 } // namespace qm

@@ -14,7 +14,9 @@ public:
     ChatPlacement(Size screen, int least_height);
 
     const Rect& rect() const { return rect_; }
-    void fit(Size screen);
+    // Keeps the box in the upper part of the screen that is its own for now. When that grows, the box goes back to
+    // where the player has put it.
+    void fit(Size room);
     void move_beside(const Rect& other);
     // Brings the box as near to `wanted` as its least size and the screen allow, around the same middle. The pointer
     // loses its hold.
@@ -33,11 +35,12 @@ private:
         bool resizes() const { return right_edge || lower_edge; }
         const char* mode() const { return !lower_edge ? "right" : right_edge ? "corner" : "bottom"; }
     };
-    void clamp_to_screen();
+    Rect within_room(Rect wanted) const;
+    void place(const Rect& wanted) { wanted_ = rect_ = within_room(wanted); }
 
     const Size smallest_;
-    Size screen_;
-    Rect rect_;
+    Size room_;
+    Rect wanted_, rect_;
     std::optional<Hold> hold_;
 };
 

@@ -1,5 +1,7 @@
 #include "panels/chat/toasts.h"
 
+#include <ranges>
+
 #include "base/log.h"
 #include "panels/chat/measures.h"
 #include "ui/glass.h"
@@ -26,10 +28,11 @@ void Toasts::update(Tick now) {
     while (!lines_.empty() && lines_.front().until <= now) lines_.pop_front();
 }
 
-void Toasts::draw(Canvas& canvas, const Rect& box, int floor) const {
+void Toasts::draw(Canvas& canvas, const Rect& box, int ceiling, int floor) const {
     const int step = chat_line_height(font_);
-    Point at{box.x + MARGIN, std::min(box.y + MARGIN, floor - int(lines_.size()) * step)};
-    for (const Line& line : lines_) {
+    const int shown = std::min(int(lines_.size()), std::max(1, (floor - ceiling) / step));
+    Point at{box.x + MARGIN, std::min(box.y + MARGIN, floor - shown * step)};
+    for (const Line& line : std::ranges::subrange(lines_.end() - shown, lines_.end())) {
         canvas.fill(Rect(at.x, at.y, font_.width(line.text), font_.height()).inset(-4, -1), {0, 0, 0, 80});
         canvas.outlined_text(font_, line.text, at, menu::TEXT, Align::left, 1);
         at.y += step;

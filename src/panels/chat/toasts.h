@@ -22,8 +22,9 @@ public:
     void push(const ChatMessage& message, const Rect& box, Tick now);
     void clear() { lines_.clear(); }
     void update(Tick now);
-    // The lines begin at the top of the box, and move up where they would reach below the `floor`.
-    void draw(Canvas& canvas, const Rect& box, int floor) const;
+    // The lines begin at the top of the box, and move up where they would reach below the `floor`. Above the `ceiling`
+    // is no room for them: then only the newest are seen.
+    void draw(Canvas& canvas, const Rect& box, int ceiling, int floor) const;
 
     const std::deque<Line>& lines() const { return lines_; }
 

@@ -24,7 +24,11 @@ std::string lacking(const Play& play) {
     std::vector<std::string> needs;
     if (me.magic.empty() && me.skills.empty() && get_skill_points_available(me) > 0)
         needs.push_back("You have learned nothing yet! Menu > Skills: your first skill point waits there.");
-    if (!me.gear[GearSlot::weapon]) needs.push_back("You have no weapon yet! Brod in town sells them.");
+    if (!me.gear[GearSlot::weapon]) {
+        const Townsman* seller = play.world.people().with_role("weapon_shop");
+        needs.push_back("You have no weapon yet!" +
+                        (seller ? fmt::format(" {} in town sells them.", seller->name) : ""));
+    }
     return join(needs, " ");
 }
 

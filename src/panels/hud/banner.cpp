@@ -15,8 +15,8 @@ constexpr std::chrono::duration<double> FADING = 500ms;
 
 void Banner::update(Tick now) {
     if (const auto told = std::exchange(play_.net.panels().announcement, std::nullopt)) {
-        const int screen = play_.layout.screen.w;
-        lines_ = wrap_words(play_.type.menu, told->text, std::max(120, std::min(screen * 3 / 4, screen - 40)));
+        const int widest = std::min(play_.layout.screen.w * 3 / 4, play_.layout.widest_notice());
+        lines_ = wrap_words(play_.type.menu, told->text, std::max(120, widest));
         colour_ = told->color;
         until_ = now + told->lasts;
         log_line("[ANNOUNCE][APPLY] '{}' color=({}, {}, {}) for {}ms (until {})", told->text, colour_.r, colour_.g,
@@ -30,9 +30,9 @@ Rect Banner::box() const {
     const Font& font = play_.type.menu;
     int widest = 0;
     for (const std::string& line : lines_) widest = std::max(widest, font.width(line));
-    const int width = widest + 2 * MARGIN.x;
-    return {(play_.layout.screen.w - width) / 2, play_.net.in_fight() ? TOP_IN_FIGHTS : TOP, width,
-            static_cast<int>(lines_.size()) * font.line_step() + 2 * MARGIN.y};
+    const int width = widest + 2 * MARGIN.x, height = static_cast<int>(lines_.size()) * font.line_step() + 2 * MARGIN.y;
+    if (play_.net.in_fight()) return {(play_.layout.screen.w - width) / 2, TOP_IN_FIGHTS, width, height};
+    return {play_.layout.left_of_notice(width), TOP, width, height};
 }
 
 void Banner::draw(Canvas& canvas, const Pointer&) {

@@ -25,11 +25,20 @@ int QuestTracker::Block::height() const { return BLOCK + LINE * std::max(0, stat
 
 void QuestTracker::update(Tick) {
     const std::uint32_t revision = play_.net.panels().quests.revision();
-    if (!shown_ || (revision == revision_ && play_.layout.screen == screen_)) return;
-    revision_ = revision;
-    screen_ = play_.layout.screen;
-    make_blocks();
-    fit_blocks();
+    if (shown_ && (revision != revision_ || play_.layout.screen != screen_)) {
+        revision_ = revision;
+        screen_ = play_.layout.screen;
+        make_blocks();
+        fit_blocks();
+    }
+    play_.layout.quests = grip() == Grip::closed ? Rect() : panel();
+}
+
+Rect QuestTracker::panel() const {
+    const int width = bound(screen_.w - 2 * EDGE, 220, 360);
+    Rect panel{std::max(EDGE, screen_.w - width - EDGE), TOP, width, HEADER + 2 * MARGIN};
+    for (const Block& block : blocks_) panel.h += block.height();
+    return panel;
 }
 
 void QuestTracker::make_blocks() {
@@ -64,9 +73,7 @@ void QuestTracker::fit_blocks() {
 
 void QuestTracker::draw(Canvas& canvas, const Pointer& pointer) {
     const Font& font = play_.type.menu;
-    const int width = bound(screen_.w - 2 * EDGE, 220, 360);
-    Rect panel{std::max(EDGE, screen_.w - width - EDGE), TOP, width, HEADER + 2 * MARGIN};
-    for (const Block& block : blocks_) panel.h += block.height();
+    const Rect panel = this->panel();
     draw_glass_panel(canvas, panel, {.header = HEADER, .line = true});
     canvas.outlined_text(font, "Quests", panel.at() + Point{MARGIN, 7}, {255, 235, 180});
     if (left_out_ > 0) {

@@ -31,6 +31,7 @@ private:
         int height() const;
     };
 
+    Rect panel() const;
     void make_blocks();
     void fit_blocks();
     void draw_block(Canvas& canvas, const Block& block, const Rect& box) const;

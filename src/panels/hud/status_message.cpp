@@ -20,7 +20,7 @@ void StatusMessage::update(Tick now) {
     const auto& [text, since] = play_.status();
     lines_.clear();
     if (!text.empty() && now - since < SHOWN) {
-        lines_ = wrap_words(play_.type.menu_small, text, std::min(720, play_.layout.screen.w - 40));
+        lines_ = wrap_words(play_.type.menu_small, text, std::min(720, play_.layout.widest_notice()));
     }
     play_.layout.status_bottom = lines_.empty() ? 0 : box().bottom();
 }
@@ -32,7 +32,7 @@ Rect StatusMessage::box() const {
     for (const std::string& line : lines_) widest = std::max(widest, font.width(line));
     const int height = static_cast<int>(lines_.size()) * (font.height() + LINE_GAP) - LINE_GAP + 2 * MARGIN_Y;
     const int width = widest + 2 * MARGIN_X, top = std::max(14, play_.layout.banner_bottom + 6);
-    return {(screen.w - width) / 2, bound(top, 8, screen.h - height - 8), width, height};
+    return {play_.layout.left_of_notice(width), bound(top, 8, screen.h - height - 8), width, height};
 }
 
 void StatusMessage::draw(Canvas& canvas, const Pointer&) {

@@ -295,26 +295,16 @@ int AuctionView::draw_listings(Canvas& canvas, const Rect& place) {
 }
 
 std::vector<Rect> AuctionView::places_of_buttons(const Rect& room) const {
-    // On a phone the buttons must suit a thumb, and the round buttons lie over the room's right end.
-    const Font& font = play_.type.menu_small;
-    const int height = font.height() + (play_.mobile ? 22 : 10), right = room.right() - (play_.mobile ? 170 : 0);
-    std::vector<Rect> places;
-    Point at = room.at();
-    for (const Button& button : buttons()) {
-        const int width = font.width(button.label) + 20;
-        if (at.x > room.x && at.x + width > right) at = {room.x, at.y + height + GAP};
-        places.push_back({at.x, at.y, width, height});
-        at.x += width + GAP;
-    }
-    return places;
+    std::vector<std::string_view> labels;
+    for (const Button& button : buttons()) labels.push_back(button.label);
+    return menu::places_of_buttons(play_, labels, room);
 }
 
 void AuctionView::draw_buttons(Canvas& canvas, const std::vector<Rect>& places, const Pointer& pointer) {
     for (std::size_t i = 0; i < places.size(); ++i) {
         const Button& button = buttons()[i];
         const bool lit = i == (draft_ ? 0 : chosen_) || pointer.on(places[i]);
-        draw_pill(canvas, places[i], {.fill = lit ? 110 : 30, .border = lit ? 220 : 110});
-        canvas.text_in(play_.type.menu_small, button.label, places[i], lit ? menu::TEXT : menu::MUTED);
+        menu::draw_button(canvas, play_, button.label, places[i], lit, lit ? menu::TEXT : menu::MUTED);
         deeds_.add(places[i], button.deed);
     }
 }

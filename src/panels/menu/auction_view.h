@@ -68,7 +68,6 @@ private:
     std::vector<Note> notes_above_sliders() const;
     std::vector<Note> notes_below_sliders() const;
     std::vector<Note> fitted(const std::vector<Note>& notes, int width, bool may_break) const;
-    // The buttons stand beside each other, in as many lines as the width demands.
     std::vector<Rect> places_of_buttons(const Rect& room) const;
     void draw_buttons(Canvas& canvas, const std::vector<Rect>& places, const Pointer& pointer);
     // These return the y below what they have drawn.

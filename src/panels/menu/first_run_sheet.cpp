@@ -5,6 +5,7 @@
 #include "panels/menu/rows.h"
 #include "play/play.h"
 #include "ui/presses.h"
+#include "world/world.h"
 
 namespace qm {
 namespace {
@@ -31,9 +32,12 @@ bool FirstRunSheet::handle(const Event& event, const Pointer&) {
 void FirstRunSheet::back() {
     play_.context.options.set(option::INTRO_CONTROLS_SEEN, true);
     // Read in the five seconds that a message lasts.
-    play_.show_party_message(
-        "Work: Reke, by the notice board. Weapons: Brod, down the path, left house. "
-        "Your first skill point: Menu > Skills.");
+    std::string news;
+    for (const auto& [what, role] : {std::pair("Work", "questgiver"), {"Weapons", "weapon_shop"}}) {
+        const Townsman* one = play_.world.people().with_role(role);
+        if (one) news += fmt::format("{}: {}, {}. ", what, one->name, one->way);
+    }
+    play_.show_party_message(news + "Your first skill point: Menu > Skills.");
 }
 
 void FirstRunSheet::draw(Canvas& canvas, const Pointer&) {

@@ -15,7 +15,7 @@ namespace qm {
 namespace {
 
 constexpr int HEADING = 30, HINT = 25;
-constexpr int HEAD = 2 * HEADING, FOOT = 3 * HINT + 10; // above and below the members
+constexpr int HEAD = 2 * HEADING; // above the members
 constexpr std::size_t MOST_LINES_OF_STATUSES = 4;
 
 // A line ends only between two statuses.
@@ -46,6 +46,8 @@ std::vector<PlayerPtr> PartyView::members() const {
 
 bool PartyView::leads() const { return play_.net.party().is_leader(play_.player()); }
 
+bool PartyView::chooses_member() const { return play_.aim() || (leads() && kicked_.count() > 0); }
+
 int PartyView::reached() const {
     return play_.aim() || kicked_.count() == 0 ? target_.list().chosen() : kicked_.list().chosen() + 1;
 }
@@ -60,7 +62,7 @@ void PartyView::update(Tick now, const Rect& room) {
     kicked_.update(now);
 
     // Members are shown from as far up as still shows the one whom the keys have come to.
-    int free = room.h - HEAD - FOOT;
+    int free = room.h - HEAD - foot(room.w);
     for (first_ = reached(); first_ >= 0; --first_) {
         free -= height_of(*all[static_cast<std::size_t>(first_)], room.w);
         if (free < 0) break;
@@ -71,24 +73,20 @@ void PartyView::update(Tick now, const Rect& room) {
 // ---- Events ---------------------------------------------------------------------------------------------------------
 
 bool PartyView::handle(const Event& event, const Pointer& pointer) {
-    if (const int step = menu::step_of(event)) {
+    if (const int step = menu::step_of(event); step != 0 && chooses_member()) {
         NamedCursor& cursor = play_.aim() ? target_ : kicked_;
         cursor.choose(cursor.list().chosen() + step);
         play_.sound("menu_move");
         return true;
     }
-    if (play_.aim()) return handle_aiming(event, pointer);
+    return play_.aim() ? handle_aiming(event, pointer) : handle_deeds(event, pointer);
+}
 
-    const Key key = newly_pressed(event);
-    if (key == Key('l')) {
-        play_.net.send({{"type", "party_leave"}});
-    } else if (key == Key('k') && leads() && kicked_.count() > 0 && !kicked_.refuses()) {
-        play_.net.send({{"type", "party_kick"}, {"target", kicked_.name()}});
-    } else {
-        return false;
-    }
-    play_.sound("menu_confirm");
-    return true;
+std::optional<int> PartyView::member_at(const Pointer& pointer) const {
+    const std::optional<std::string> id = places_.at(pointer.at, pointer.viewport);
+    const std::vector<PlayerPtr> all = members();
+    const auto found = std::ranges::find_if(all, [&](const PlayerPtr& one) { return one->id == id; });
+    return found == all.end() ? std::nullopt : std::optional(static_cast<int>(found - all.begin()));
 }
 
 bool PartyView::handle_aiming(const Event& event, const Pointer& pointer) {
@@ -97,16 +95,55 @@ bool PartyView::handle_aiming(const Event& event, const Pointer& pointer) {
         return true;
     }
     if (!is_left_press(event)) return false;
-    const std::optional<std::string> clicked = places_.at(pointer.at, pointer.viewport);
-    const std::vector<PlayerPtr> all = members();
-    const auto found = std::find_if(all.begin(), all.end(), [&](const PlayerPtr& one) { return one->id == clicked; });
-    if (found == all.end()) {
+    const std::optional<int> clicked = member_at(pointer);
+    if (!clicked) {
         play_.show_party_message("Select a party member to cast.");
-    } else {
-        target_.choose(static_cast<int>(found - all.begin()));
-        cast_on(*clicked);
+        return true;
     }
+    target_.choose(*clicked);
+    cast_on(target_.name());
     return true;
+}
+
+std::vector<std::string_view> PartyView::deeds() const {
+    if (!leads() || kicked_.count() == 0) return {"[L] Leave Party"};
+    return {"[L] Leave Party", "[K] Kick Member (select a name with Up/Down)"};
+}
+
+PartyView::Deed PartyView::deed_of(const Event& event, const Pointer& pointer) const {
+    if (is_left_press(event)) return buttons_.at(pointer.at, pointer.viewport).value_or(Deed::none);
+    const Key key = newly_pressed(event);
+    if (confirms(key)) return chosen_;
+    if (key == Key('l')) return Deed::leave;
+    return key == Key('k') ? Deed::kick : Deed::none;
+}
+
+bool PartyView::handle_deeds(const Event& event, const Pointer& pointer) {
+    const int count = static_cast<int>(deeds().size());
+    const Key arrow = arrow_key(pressed(event));
+    if (arrow == Key::left || arrow == Key::right || menu::step_of(event) != 0) {
+        const int step = arrow == Key::left || arrow == Key::up ? -1 : 1;
+        const int next = chosen_ == Deed::none ? 0 : floor_mod(static_cast<int>(chosen_) - 1 + step, count);
+        chosen_ = static_cast<Deed>(next + 1);
+        play_.sound("menu_move");
+        return true;
+    }
+    if (const Deed deed = deed_of(event, pointer); deed != Deed::none && static_cast<int>(deed) <= count) {
+        carry_out(deed);
+        return true;
+    }
+    const std::optional<int> clicked = is_left_press(event) && chooses_member() ? member_at(pointer) : std::nullopt;
+    if (!clicked || *clicked == 0) return false; // nobody kicks the leader
+    kicked_.choose(*clicked - 1);
+    play_.sound("menu_move");
+    return true;
+}
+
+void PartyView::carry_out(Deed deed) {
+    if (deed == Deed::kick && kicked_.refuses()) return;
+    if (deed == Deed::leave) play_.net.send({{"type", "party_leave"}});
+    if (deed == Deed::kick) play_.net.send({{"type", "party_kick"}, {"target", kicked_.name()}});
+    play_.sound("menu_confirm");
 }
 
 // A spell that he can't cast yet stays aimed.
@@ -120,6 +157,15 @@ void PartyView::cast_on(const std::string& member) {
 
 // ---- Drawing --------------------------------------------------------------------------------------------------------
 
+std::vector<Rect> PartyView::places_of_deeds(Point at, int width) const {
+    return menu::places_of_buttons(play_, deeds(), {at.x, at.y + HINT, width, 0});
+}
+
+int PartyView::foot(int width) const {
+    const int hint = kicked_.count() == 0 ? HINT : 0;
+    return places_of_deeds({}, width).back().bottom() + hint + 20;
+}
+
 int PartyView::height_of(const Player& member, int width) const {
     const Font& font = play_.type.menu_small;
     const int lines = 1 + static_cast<int>(status_lines(font, member, width - menu::ROOM_FOR_HAND).size());
@@ -127,27 +173,28 @@ int PartyView::height_of(const Player& member, int width) const {
 }
 
 int PartyView::wanted_height(int width) const {
-    int height = HEAD + FOOT;
+    int height = HEAD + foot(width);
     for (const PlayerPtr& member : play_.net.party().members()) height += height_of(*member, width);
     return height;
 }
 
-void PartyView::draw(Canvas& canvas, const Rect& room, const Pointer&) {
+void PartyView::draw(Canvas& canvas, const Rect& room, const Pointer& pointer) {
     const Font& font = play_.type.menu;
     const std::vector<PlayerPtr> all = members();
     places_.clear();
+    buttons_.clear();
     if (all.empty()) return menu::write(canvas, font, "You are not in a party.", room.at(), menu::PLAIN);
     menu::write(canvas, font, ellipsize(font, "Party Leader: " + all.front()->name, room.w), room.at(), menu::PLAIN);
     menu::write(canvas, font, "Members:", {room.x, room.y + HEADING}, menu::PLAIN);
 
-    const bool chooses = play_.aim() || (leads() && all.size() > 1);
+    const int floor = room.bottom() - foot(room.w);
     int y = room.y + HEAD, index = first_;
     for (; index < std::ssize(all); ++index) {
         const Player& member = *all[static_cast<std::size_t>(index)];
         const Rect place{room.x, y, room.w, height_of(member, room.w)};
-        if (place.bottom() > room.bottom() - FOOT) break;
+        if (place.bottom() > floor) break;
         draw_member(canvas, member, {place.x + menu::ROOM_FOR_HAND, y, place.w - menu::ROOM_FOR_HAND, place.h},
-                    chooses && index == reached());
+                    chooses_member() && index == reached());
         places_.add(place, member.id);
         y = place.bottom();
     }
@@ -156,18 +203,18 @@ void PartyView::draw(Canvas& canvas, const Rect& room, const Pointer&) {
                     {room.right(), room.y + HEADING}, menu::DIM, Align::right);
     }
 
-    if (all.size() == 1) {
-        menu::write(canvas, font,
-                    play_.mobile ? "To invite somebody, stand before him and speak to him."
-                                 : "To invite somebody, stand before him and press E.",
-                    {room.x, y + HINT}, menu::HEADING);
-        return;
+    const std::vector<std::string_view> labels = deeds();
+    const std::vector<Rect> places = places_of_deeds({room.x, y}, room.w);
+    for (std::size_t i = 0; i < labels.size(); ++i) {
+        const Deed deed{static_cast<int>(i) + 1};
+        menu::draw_button(canvas, play_, labels[i], places[i], chosen_ == deed || pointer.on(places[i]), menu::HEADING);
+        buttons_.add(places[i], deed);
     }
-    menu::write(canvas, font, "[L] Leave Party", {room.x, y + HINT}, menu::HEADING);
-    if (leads()) {
-        menu::write(canvas, font, "[K] Kick Member (select a name with Up/Down)", {room.x, y + 2 * HINT},
-                    menu::HEADING);
-    }
+    if (all.size() > 1) return;
+    menu::write(canvas, font,
+                play_.mobile ? "To invite somebody, stand before him and speak to him."
+                             : "To invite somebody, stand before him and press E.",
+                {room.x, places.back().bottom() + HINT / 2}, menu::NOTE);
 }
 
 void PartyView::draw_member(Canvas& canvas, const Player& member, const Rect& place, bool chosen) {

@@ -43,4 +43,25 @@ int draw_list(Canvas& canvas, Play& play, const ListCursor& cursor, const Rect& 
     return y;
 }
 
+std::vector<Rect> places_of_buttons(const Play& play, const std::vector<std::string_view>& labels, const Rect& room) {
+    // On a phone the buttons must suit a thumb, and the round buttons lie over the room's right end.
+    constexpr int GAP = 6;
+    const Font& font = play.type.menu_small;
+    const int height = font.height() + (play.mobile ? 22 : 10), right = room.right() - (play.mobile ? 170 : 0);
+    std::vector<Rect> places;
+    Point at = room.at();
+    for (const std::string_view label : labels) {
+        const int width = font.width(label) + 20;
+        if (at.x > room.x && at.x + width > right) at = {room.x, at.y + height + GAP};
+        places.push_back({at.x, at.y, width, height});
+        at.x += width + GAP;
+    }
+    return places;
+}
+
+void draw_button(Canvas& canvas, const Play& play, std::string_view label, const Rect& place, bool lit, Rgb colour) {
+    draw_pill(canvas, place, {.fill = lit ? 110 : 30, .border = lit ? 220 : 110});
+    canvas.text_in(play.type.menu_small, label, place, colour);
+}
+
 } // namespace qm::menu

@@ -1,9 +1,10 @@
-// What the views of the menu have in common: their letters and their plain rows.
+// What the views of the menu have in common: their letters, their plain rows and their buttons.
 #pragma once
 
 #include <functional>
 #include <string>
 #include <string_view>
+#include <vector>
 
 #include "engine/canvas.h"
 #include "engine/input.h"
@@ -34,6 +35,11 @@ int row_pitch(const Play& play);
 // The rows that `cursor` shows, indented and with a scroll bar, from the top of `place` on. Returns the y below them.
 int draw_list(Canvas& canvas, Play& play, const ListCursor& cursor, const Rect& place,
               const std::function<std::string(int row)>& text_of);
+
+// Where buttons with these labels stand: beside each other from the upper left of `room` on, in as many lines as its
+// width demands.
+std::vector<Rect> places_of_buttons(const Play& play, const std::vector<std::string_view>& labels, const Rect& room);
+void draw_button(Canvas& canvas, const Play& play, std::string_view label, const Rect& place, bool lit, Rgb colour);
 
 } // namespace menu
 } // namespace qm

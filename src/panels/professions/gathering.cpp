@@ -52,10 +52,7 @@ void Gatherer::use(const FacedNode& faced) {
         if (!reason.empty()) play_.show_party_message(reason);
         return !reason.empty();
     };
-    if (std::string reason = season_refusal(faced.node, play_.world.sky().season()); !reason.empty()) {
-        if (practice.gathers()) reason += seller_of(yield_of(faced.node, practice).item, play_.world.people().all());
-        return play_.show_party_message(reason);
-    }
+    if (refuses(season_refusal(faced.node, play_.world.sky().season()))) return;
     if (!play_.world.nodes().is_free(faced.place, play_.now())) {
         return log_line("[PROF] {} is empty or in use", node_key(faced.place));
     }
@@ -146,12 +143,12 @@ void Gatherer::resolve(Try& attempt, Tick now) {
     leave_empty(attempt.place, empty_for, attempt.tree_down.value_or(now));
     if (!attempt.tree_down) tell_time("prof_cooldown", attempt.place, empty_for, now);
 
-    std::string outcome;
+    Gathered outcome;
     play_.net.change_character([&](Player& me) { outcome = gather(me, yield, succeeded); });
-    play_.world.overheads().add_profession_popup({play_.player().id, outcome, succeeded, now});
-    play_.show_party_message(outcome); // the popup is for whoever looks on, and gone too soon to be read
+    play_.world.overheads().add_profession_popup({play_.player().id, outcome.news, succeeded, now});
+    if (succeeded) play_.show_party_message(std::move(outcome.got));
     strike_sparks(attempt, succeeded ? 2 : 1, now);
-    if (succeeded) return log_line("[PROF][WIN] {} item={} diff={}", outcome, yield.item, yield.difficulty);
+    if (succeeded) return log_line("[PROF][WIN] {} item={} diff={}", outcome.news, yield.item, yield.difficulty);
     log_line("[PROF][FAIL] {} diff={} lvl={} fail_xp={}", yield.skill, yield.difficulty, attempt.level,
              yield.xp_of_failure());
 }

@@ -9,7 +9,7 @@ namespace {
 
 using enum TouchButton;
 
-constexpr int MENU_LIST_MIDDLE = 190;
+constexpr int MENU_LIST_MIDDLE = 190, MENU_LIST_BOTTOM = 528;
 
 int rounded(double value) { return static_cast<int>(round_even(value)); }
 int cut(double value, int least, int most = 1'000) { return bound(static_cast<int>(value), least, most); }
@@ -29,13 +29,15 @@ struct Measures {
     int base, margin;
 };
 
+// With the menu open the D-pad lies low, under the list.
+int floor_in_menu(const TouchScene& scene, int margin) {
+    return (scene.condition.empty() ? scene.screen.h : scene.condition.y) - std::max(2, rounded(margin * 0.1));
+}
+
 Point dpad_middle(const TouchScene& scene, int margin, int radius, int step) {
     const int reach = step + radius;
     const int x = bound(scene.menu_open ? MENU_LIST_MIDDLE : 0, margin + reach, scene.screen.w - margin - reach);
-    if (scene.menu_open) {
-        const int floor = scene.condition.empty() ? scene.screen.h : scene.condition.y;
-        return {x, floor - std::max(2, rounded(margin * 0.1)) - reach};
-    }
+    if (scene.menu_open) return {x, floor_in_menu(scene, margin) - reach};
 
     const int lowest = scene.screen.h - margin - reach;
     const int highest = std::min(lowest, std::max(margin + reach, static_cast<int>(scene.screen.h * 0.22)));
@@ -46,7 +48,10 @@ Point dpad_middle(const TouchScene& scene, int margin, int radius, int step) {
 }
 
 void lay_out_dpad(TouchLayout& layout, const TouchScene& scene, const Measures& sizes) {
-    const int radius = cut(sizes.base * 0.8 * scene.scales.of(Zone::dpad), 26, 92);
+    constexpr double RADII_ACROSS = 5.16;
+    // There it is no larger than the room below the list, whose foot tells gold and time.
+    const int room = scene.menu_open ? floor_in_menu(scene, sizes.margin) - MENU_LIST_BOTTOM : scene.screen.h;
+    const int radius = cut(std::min(sizes.base * 0.8 * scene.scales.of(Zone::dpad), room / RADII_ACROSS), 26, 92);
     const int step = radius + cut(radius * 0.58, 16);
     const Point middle = dpad_middle(scene, sizes.margin, radius, step);
     layout.dpad = {{left, middle - Point{step, 0}, radius},

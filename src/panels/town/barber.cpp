@@ -215,7 +215,7 @@ void Barber::draw_buttons(Canvas& canvas, const Rect& box, const Pointer& pointe
     };
     const bool can_pay = play_.player().gold >= BARBER_HAIRCUT_COST_GIL;
     draw_one(box.x, "Close", PLAIN, Target::close);
-    draw_one(box.right() - size.w, fmt::format("Apply ({} gil)", BARBER_HAIRCUT_COST_GIL), can_pay ? PRIMARY : PLAIN,
+    draw_one(box.right() - size.w, fmt::format("Apply ({}G)", BARBER_HAIRCUT_COST_GIL), can_pay ? PRIMARY : PLAIN,
              Target::apply);
     if (can_pay) return;
     canvas.text(font, "Not enough gil for a style change.", {box.x, top - font.line_step() - 6}, menu::WARN);

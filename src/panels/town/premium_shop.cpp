@@ -140,7 +140,8 @@ void PremiumShopMenu::draw(Canvas& canvas, const Pointer& pointer) {
 
     canvas.text(font, host_, {places.close.x + 12, box.y + 12}, GOLD);
     Point at{places.close.x + 12, box.y + 42};
-    for (const std::string& line : wrap_words(font, GOOD_TO_KNOW, places.close.w - 24)) {
+    const std::string words = host_.empty() ? "" : "Interested in Premium? ";
+    for (const std::string& line : wrap_words(font, words + std::string(GOOD_TO_KNOW), places.close.w - 24)) {
         canvas.text(font, line, at, menu::TEXT);
         at.y += font.line_step();
     }

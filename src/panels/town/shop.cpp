@@ -215,7 +215,7 @@ void Shop::draw_list(Canvas& canvas, const Rect& panel) {
     for (int i = list.first(); i < list.end(); ++i) {
         const Row& row = rows_[std::size_t(i)];
         // A long name gives way to the numbers.
-        std::string numbers = fmt::format(" - {} gil", row.price);
+        std::string numbers = fmt::format(" - {}G", row.price);
         if (state_ == State::selling) {
             numbers = fmt::format(" x{}{}", row.quantity, numbers);
         } else if (const std::int64_t level = stock_[std::size_t(i)].level_req; level > play_.player().level) {

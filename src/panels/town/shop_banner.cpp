@@ -30,7 +30,7 @@ void draw_sweep(Canvas& canvas, const Rect& place, const Image& shape, float pro
     const float left = progress * (float(place.w) + width + slant) - (width + slant), bottom = float(place.h);
     const PointF corners[] = {{left, 0}, {left + width, 0}, {left + width + slant, bottom}, {left + slant, bottom}};
     canvas.draw_layer(place.size(), place, {}, [&](Canvas& layer) {
-        layer.fill_polygon(corners, {255, 255, 255, 110}); // a light, and no curtain
+        layer.fill_polygon(corners, WHITE);
         layer.draw(shape, Point{}, {.blend = Blend::multiply_rgba});
     });
 }

@@ -88,7 +88,7 @@ void turn_in(const Request& request, const std::string& id) {
     const std::int64_t exp = quest->rewards["exp"], gold = quest->rewards["gold"];
     reward(request, exp, gold);
     send_state(request.server, request.player, request.now);
-    request.reply(system_line(fmt::format("Turned in '{}' (EXP {}, GIL {})", quest->title, exp, gold)));
+    request.reply(system_line(fmt::format("Turned in '{}' (EXP {}, GOLD {})", quest->title, exp, gold)));
 }
 
 // Whatever comes of it, the player hears how his quests stand.

@@ -8,7 +8,7 @@ namespace qm {
 // has spent his is told to wait, and nobody else notices.
 struct Budgets {
     // By account.
-    Budget talk{10, 500ms};     // lines that others read
+    Budget talk{20, 500ms};     // lines that others read, also when somebody pastes a whole page one by one
     Budget requests{10, 5s};    // to be his friend, or to join his party
     Budget scoldings{1, 5s};    // for talking too fast: one for each flood, not one for each line
     Budget banners{5, 12s};     // golden letters on all screens

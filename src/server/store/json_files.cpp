@@ -4,13 +4,14 @@
 #include <utility>
 
 #include "base/log.h"
+#include "base/readable_json.h"
 #include "server/store/common_write.h"
 
 namespace qm {
 namespace {
 
 std::string final_text(const fs::path& path, const std::string& text, JsonFiles::Amend amend) {
-    return amend ? indent_json(amend(path, text)) : indent_json(text);
+    return indent_json(amend ? amend(path, text) : text, 4);
 }
 
 void replace_file(const fs::path& path, const std::string& text, fs::perms permissions, JsonFiles::Amend amend) {
@@ -202,44 +203,6 @@ std::optional<json::value> read_json_file(const fs::path& path) {
     } catch (const JsonError& error) {
         throw JsonError(path.string() + " is damaged: " + error.what());
     }
-}
-
-std::string indent_json(std::string_view text) {
-    std::string result;
-    result.reserve(text.size() * 3 / 2);
-    std::size_t depth = 0;
-    const auto new_line = [&] { result.append(1, '\n').append(depth * 4, ' '); };
-    bool in_string = false;
-    for (std::size_t i = 0; i < text.size(); ++i) {
-        const char c = text[i];
-        if (in_string) {
-            result += c;
-            if (c == '\\' && i + 1 < text.size()) {
-                result += text[++i];
-            } else if (c == '"') {
-                in_string = false;
-            }
-            continue;
-        }
-        const bool opens = c == '{' || c == '[';
-        if (opens && i + 1 < text.size() && (text[i + 1] == '}' || text[i + 1] == ']')) {
-            result.append(text, i++, 2);
-        } else if (opens) {
-            result += c;
-            ++depth;
-            new_line();
-        } else if (c == '}' || c == ']') {
-            if (depth > 0) --depth;
-            new_line();
-            result += c;
-        } else {
-            result += c;
-            if (c == ',') new_line();
-            if (c == ':') result += ' ';
-            in_string = c == '"';
-        }
-    }
-    return result;
 }
 
 } // namespace qm

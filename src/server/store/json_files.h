@@ -68,7 +68,4 @@ private:
 // Nothing when there is no such file. Throws with its name when it cannot be read.
 std::optional<json::value> read_json_file(const fs::path& path);
 
-// Four blanks for each level; the text must be JSON without white space.
-std::string indent_json(std::string_view text);
-
 } // namespace qm

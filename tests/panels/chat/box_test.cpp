@@ -1,3 +1,4 @@
+#include <fmt/format.h>
 #include <gtest/gtest.h>
 
 #include "app/client_context.h"
@@ -78,10 +79,10 @@ TEST_F(Chat, HoweverSmallItIsTheNewestMessageIsSeenWithItsSender) {
 }
 
 TEST_F(Chat, ACommandWithoutItsWordsSaysHowItIsUsed) {
-    say(ann, "/w");
+    say(ann, "/whisper");
     EXPECT_TRUE(ann.shows("Server: Usage: /whisper") || ann.shows("Usage: /whisper"));
     ground.join("Bob");
-    say(ann, "/w Bob psst");
+    say(ann, "/whisper Bob psst");
     EXPECT_EQ(ann.sent("whisper").at(0).at("message"), "psst");
 }
 
@@ -154,6 +155,34 @@ TEST_F(Chat, HidesWhenNothingHappensAndBesideTheMenu) {
     ann.press(Key::page_up);
     ann.press(Key::escape);
     EXPECT_TRUE(ann.shows("LOGOUT") && !ann.shows(PLACEHOLDER));
+}
+
+TEST_F(Chat, PageUpShowsWhatHasComeMeanwhile) {
+    ann.press(Key::page_up);
+    ground.pass(16s);
+    ASSERT_FALSE(ann.shows(PLACEHOLDER));
+    for (int i = 1; i <= 30; ++i) hear(ann, fmt::format("line {}.", i));
+    ann.press(Key::page_up);
+    EXPECT_TRUE(ann.shows("line 30."));
+    ann.press(Key::page_up);
+    EXPECT_FALSE(ann.shows("line 30."));
+}
+
+TEST_F(Chat, MakesRoomForWhatIsSaidAndComesBack) {
+    ann.press(Key::page_up);
+    const Rect own = ann.play().layout.chat;
+    ann.talk_to("Wick");
+    ann.frame();
+    ann.photograph("chat_and_speech");
+    EXPECT_TRUE(ann.shows(PLACEHOLDER));
+    EXPECT_LE(ann.play().layout.chat.bottom(), ann.place_of("Wick").value().y);
+    ann.press(Key::enter);
+    EXPECT_EQ(ann.play().layout.chat, own);
+}
+
+TEST_F(Chat, SeveralLinesArePastedAsOne) {
+    say(ann, "Bring:\r\nrope\nlamps");
+    EXPECT_EQ(ann.sent("chat").at(0).at("message"), "Bring: rope lamps");
 }
 
 TEST_F(Chat, ToastsKeepAboveTheBarAndASpokenLine) {

@@ -23,6 +23,8 @@ TEST(ChatHistory, LinesFindTheirTabAndCountAsUnreadThere) {
     EXPECT_EQ(history.unread(ChatTab::map), 2);
     history.set_current_tab(ChatTab::map);
     EXPECT_EQ(history.unread(ChatTab::map), 0);
+    history.add_message({.sender = "Server", .text = "You are muted.", .channel = "global"}, "Ann");
+    EXPECT_EQ(history.unread(ChatTab::global), 1);
 
     for (int i = 0; i < 201; ++i) history.add_message({.text = std::to_string(i), .channel = "map"}, "Ann");
     EXPECT_EQ(history.messages(ChatTab::map).size(), 200u);
@@ -43,6 +45,7 @@ TEST(ChatCommands, EachLineBecomesItsPacket) {
         {" hi :) ", R"j({"type":"chat","message":"hi :)","channel":"map","player_id":"Ann"})j"},
         {"/whisper Bob  come   here", R"({"type":"whisper","target":"Bob","message":"come here"})"},
         {"/whisper Bob", R"({"type":"command","text":"/whisper Bob"})"},
+        {"/w Bob psst", R"({"type":"command","text":"/w Bob psst"})"},
         {"/emote waves", R"({"type":"emote","message":"waves"})"},
         {"/emote", R"({"type":"command","text":"/emote"})"},
         {"/FRIEND Old  Bob", R"({"type":"friend_request","target":"Old Bob"})"},

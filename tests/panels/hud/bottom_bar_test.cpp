@@ -133,7 +133,7 @@ TEST_F(FieldSpells, KeysChooseTheTargetAndNobodyWalksMeanwhile) {
 TEST_F(FieldSpells, ASpellFromTheMenuIsAimedByKeysToo) {
     ann.open_menu("MAGIC");
     ann.press(Key::enter);
-    EXPECT_TRUE(ann.shows("Left and Right choose who gets"));
+    EXPECT_TRUE(ann.shows("Click a target to cast Warm Hands. Left and Right"));
     for (const Key key : {Key::right, Key::enter}) ann.press(key);
     ground.pass(500ms);
     EXPECT_GT(bob.me().hp, 5);

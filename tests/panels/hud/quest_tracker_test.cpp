@@ -19,7 +19,7 @@ TEST(QuestTracker, TheReadyOnesComeFirstAndNoBlockCoversAnother) {
     EXPECT_TRUE(ann.shows("+2 more (open Quest Menu)") && !ann.shows("War Dogs"));
 
     ann.point(ann.place_of("Webs of the Dead")->centre());
-    EXPECT_TRUE(ann.shows("GIL: 80"));
+    EXPECT_TRUE(ann.shows("GOLD: 80"));
     ann.photograph("quest_tracker");
     ann.press(Key('q'));
     EXPECT_FALSE(ann.shows("Quests"));

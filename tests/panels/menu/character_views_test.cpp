@@ -135,6 +135,21 @@ TEST(PartyView, TheLeaderKicksWhomHeChoseWhoeverLeavesMeanwhile) {
     EXPECT_FALSE(zoe.shows("Cat   "));
 }
 
+TEST(PartyView, ItsLinesAreClicked) {
+    Playground ground;
+    Guest &zoe = ground.join("Zoe"), &dan = ground.join("Dan"), &bob = ground.join("bob");
+    for (Guest* follower : {&dan, &bob}) zoe.lead(*follower);
+    zoe.open_menu("PARTY");
+    zoe.click("Dan   ");
+    zoe.click("[K] Kick Member");
+    EXPECT_TRUE(zoe.shows("bob   ") && !zoe.shows("Dan   "));
+    bob.open_menu("PARTY");
+    bob.click("[L] Leave Party");
+    EXPECT_TRUE(bob.shows("Party Leader: bob") && bob.shows("[L] Leave Party"));
+    test::expect_tidy(bob, "PARTY", 580);
+    bob.photograph("party_alone");
+}
+
 TEST(PartyView, ALargePartyScrollsWithTheCursor) {
     Playground ground;
     Guest& ann = ground.join("Ann");

@@ -1,8 +1,12 @@
 #include <gmock/gmock.h>
 
+#include "base/environment.h"
+#include "base/files.h"
+#include "base/text.h"
 #include "characters/monster.h"
 #include "panels/menu/layout_check.h"
 #include "play/play.h"
+#include "tools/altered_data.h"
 
 namespace qm {
 namespace {
@@ -115,6 +119,9 @@ TEST(Controls, BothTabsFitTheirPanel) {
 }
 
 TEST(FirstRunSheet, ANewCharacterSeesItOnceAndNeverAgain) {
+    const AlteredData data;
+    const std::string people = read_file(path_from(text_setting("QM_ASSET_DIR", "")) / "npcs.json").value();
+    data.write("npcs.json", replace_all(people, "Brod", "Bertha"));
     Playground ground;
     Guest& ann = ground.join("Ann", [](Player& her) { her.options = {{"_intro_controls_seen", false}}; });
     ann.photograph("first_run");
@@ -126,6 +133,7 @@ TEST(FirstRunSheet, ANewCharacterSeesItOnceAndNeverAgain) {
     ann.press(Key::escape);
     EXPECT_EQ(ann.grip(), Grip::fixture);
     EXPECT_TRUE(ann.shows("MENU"));
+    EXPECT_TRUE(ann.shows("Weapons: Bertha, down the path, left house."));
     ground.pass(1s);
     ann.log_in_again();
     EXPECT_FALSE(ann.shows("Welcome!"));

@@ -185,7 +185,8 @@ TEST(SkillsView, ALockedStarSaysWhyAndAHeldKeyBuysOnce) {
 
     ann.point(on_screen(ann, locked.place));
     EXPECT_TRUE(ann.shows("Selected: " + locked.node.base_name));
-    EXPECT_TRUE(ann.shows("Locked: missing " + needed.node.base_name));
+    for (const char* words : {"Prereq skills: ", "Missing skills: ", "Locked: missing "})
+        EXPECT_TRUE(ann.shows(words + needed.node.base_name)) << words;
     ann.press(Key::space);
     EXPECT_TRUE(ann.shows("Cannot unlock " + locked.node.base_name));
     EXPECT_THAT(ann.sent("player_update"), IsEmpty());
@@ -241,7 +242,7 @@ TEST(SkillsView, ALongDescriptionScrollsAndBeginsAnewWithTheNextStar) {
     };
     ann.press(Key::page_down);
     ann.wheel(-1);
-    EXPECT_EQ(first_line(), 5);
+    EXPECT_EQ(first_line(), 6);
     ann.wheel(-500);
     EXPECT_LE(ann.place_of("word699").value().bottom(), ann.place_of("PgUp").value().y + 2);
     const int last = first_line();

@@ -47,7 +47,7 @@ TEST(Gatherer, OthersSeeHerMineAndTheOreOutlastsALogin) {
     EXPECT_EQ(count_of(ann, "Copper Ore"), 0);
 
     ground.pass(900ms);
-    EXPECT_TRUE(ann.shows("Copper Ore x1  Mining +18 XP (lvl 1)"));
+    EXPECT_THAT(ann.texts(), testing::IsSupersetOf({"Mining +18 XP (lvl 1)", "Copper Ore x1"}));
     EXPECT_THAT(bob.play().world.traces().bursts().at(0).sparks, SizeIs(3));
     EXPECT_FALSE(looks_ready(ann, rock) || work_of(ann, "Ann") || work_of(bob, "Ann"));
     EXPECT_LT(ann.grip(), Grip::halts);

@@ -45,6 +45,10 @@ TEST(TouchLayout, FollowsWhatIsOpenAndWhatWasPinched) {
         for (const Zone zone : {Zone::dpad, Zone::face, Zone::util}) s.scales.set(zone, 1e300);
     });
     EXPECT_EQ(std::tuple(large.dpad[0].radius, large.face[0].radius, large.utility[0].radius), std::tuple(91, 87, 54));
+
+    const TouchLayout large_phone(
+        {.screen = {1707, 768}, .ui_scale = 1.75, .menu_open = true, .condition = {12, 727, 290, 40}});
+    EXPECT_GE(large_phone.dpad[1].square().y, 528) << "it hides what stands at the foot of the menu's list";
 }
 
 TEST(TouchLayout, AFingerOnAButtonNeverPressesItsNeighbour) {

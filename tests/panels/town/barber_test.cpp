@@ -80,7 +80,7 @@ TEST_F(BarberTest, ANewStyleKeepsTheColourCostsOnceAndStays) {
     EXPECT_TRUE(ann.shows("Selected: Crimson") && ann.shows("No changes selected."));
 
     ann.click("Buzz Cut Hair");
-    ann.click("Apply (100 gil)");
+    ann.click("Apply (100G)");
     EXPECT_TRUE(ann.shows("Styled for 100 gil."));
     ann.photograph("barber");
     ann.press(Key::enter);

@@ -35,7 +35,7 @@ TEST(PremiumShop, OpensAtTheCostumersAndClosesInEveryWay) {
     Guest& ann = ground.join("Ann");
     ann.talk_to("Sella");
     ann.photograph("gallery at Sella's");
-    EXPECT_TRUE(ann.shows("SHOP PREVIEW") && ann.shows("Everything here is free."));
+    EXPECT_TRUE(ann.shows("SHOP PREVIEW") && ann.shows("Interested in Premium?"));
     ann.press(Key::backspace);
     EXPECT_EQ(ann.grip(), Grip::fixture);
 

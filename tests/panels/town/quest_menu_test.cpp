@@ -119,7 +119,7 @@ TEST_F(QuestMenuTest, SheTakesAQuestCountsAlongAndIsPaidOnce) {
     ann.click("Available");
     ann.click("[Story] A Strange Beginning");
     ann.point(ann.place_of("[Repeatable] Gelatinous Cleanup")->centre());
-    EXPECT_THAT(ann.texts(), testing::IsSupersetOf({"EXP: 100 | GIL: 20", "EXP: 120", "Next: Growing Pains"}));
+    EXPECT_THAT(ann.texts(), testing::IsSupersetOf({"EXP: 100 | GOLD: 20", "EXP: 120", "Next: Growing Pains"}));
     ann.photograph("quest_menu");
     ann.click("Accept");
     EXPECT_TRUE(ann.shows("Accepted: A Strange Beginning.") && ann.shows("[Story] A Strange Beginning"));
@@ -143,7 +143,7 @@ TEST_F(QuestMenuTest, SheTakesAQuestCountsAlongAndIsPaidOnce) {
 
     const std::int64_t gold = ann.me().gold;
     ann.talk_to("Reke");
-    EXPECT_TRUE(ann.shows("Turn it in"));
+    EXPECT_FALSE(ann.shows("Reke: ")) << "his list says enough";
     ann.photograph("quest_turn_in");
     ann.delay = 200ms;
     ann.press(Key::enter);

@@ -44,22 +44,22 @@ TEST_F(ShopTest, ByKeysSheBuysAndSellsAndHasItAfterALogin) {
     EXPECT_EQ(ann.me().gold, 110);
 
     press(ann, {Key::up, Key('s'), Key::space}); // around the end and back
-    EXPECT_TRUE(ann.shows("Bought Potion for 100 gil"));
+    EXPECT_TRUE(ann.shows("Bought Potion for 100G"));
     ann.sent("player_update");
     ann.press(Key::enter);
-    EXPECT_TRUE(ann.shows("Not enough gil."));
+    EXPECT_TRUE(ann.shows("Not enough gold."));
     EXPECT_THAT(ann.sent("player_update"), testing::IsEmpty());
     ground.pass(2s);
-    EXPECT_FALSE(ann.shows("Not enough gil."));
+    EXPECT_FALSE(ann.shows("Not enough gold."));
 
     press(ann, {Key::escape, Key::down, Key::enter});
-    EXPECT_TRUE(ann.shows("Potion x7 - 50 gil"));
+    EXPECT_TRUE(ann.shows("Potion x7 - 50G"));
     press(ann, {Key::enter, Key::up});
     EXPECT_TRUE(ann.shows("7 / 7"));
     press(ann, {Key::backspace, Key::enter, Key::down, Key::left, Key('s')});
     ann.photograph("shop_prompt");
     ann.press(Key::enter);
-    EXPECT_TRUE(ann.shows("Sold 4x Potion for 200 gil"));
+    EXPECT_TRUE(ann.shows("Sold 4x Potion for 200G"));
     press(ann, {Key::escape, Key::escape});
     EXPECT_EQ(ann.grip(), Grip::fixture);
 
@@ -80,7 +80,7 @@ TEST_F(ShopTest, ByMouseSheDragsTheSliderAndSellsHerLastThing) {
     }
     ann.click("Confirm");
     ann.click("Potion x1");
-    EXPECT_TRUE(ann.shows("Sold Potion for 50 gil") && ann.shows("Nothing here."));
+    EXPECT_TRUE(ann.shows("Sold Potion for 50G") && ann.shows("Nothing here."));
     EXPECT_EQ(ann.record().at("gold"), 150);
     ann.press(Key::enter);
     EXPECT_FALSE(ann.shows("Selling"));
@@ -100,7 +100,7 @@ TEST_F(ShopTest, QuickClicksOnASlowLineBuyWhatSheCanPayAndAnAuctionAddsItsSum) {
         ann.talk_to("Yva");
         ann.click("Buy");
         ann.delay = 200ms;
-        const Point potion = ann.place_of("Potion - 100 gil")->centre();
+        const Point potion = ann.place_of("Potion - 100G")->centre();
         for (int click = 0; click < 20; ++click) {
             ann.click(potion);
             if (click == 5 && paid_out) bob.sends({{"type", "auction_bid"}, {"auction_id", auction}, {"amount", 30}});
@@ -147,13 +147,13 @@ TEST_F(ShopTest, TheWheelGoesAroundTheLongestList) {
     ann.talk_to("Lena");
     ann.photograph("shop_menu");
     ann.click("Buy");
-    EXPECT_TRUE(ann.shows("Ripped Shirt - 90 gil"));
+    EXPECT_TRUE(ann.shows("Ripped Shirt - 90G"));
     ann.wheel(1);
-    EXPECT_FALSE(ann.shows("Ripped Shirt - 90 gil"));
+    EXPECT_FALSE(ann.shows("Ripped Shirt - 90G"));
     ann.press(Key::enter);
     ann.photograph("shop_buying");
     ann.wheel(-1);
-    EXPECT_TRUE(ann.shows("Ripped Shirt - 90 gil"));
+    EXPECT_TRUE(ann.shows("Ripped Shirt - 90G"));
     EXPECT_TRUE(ann.shows(fmt::format("GIL: {}", ann.me().gold)));
 }
 
@@ -162,11 +162,11 @@ TEST_F(ShopTest, SheReadsWhatItIsAndWhatItCostsBeforeSheBuys) {
     ann.talk_to("Brod");
     ann.click("Buy");
     EXPECT_TRUE(ann.shows("STR:") && ann.shows("2 (+2)") && ann.shows("COSTS 120 GIL"));
-    ann.point(ann.place_of("Bow (lvl 3+) - 180 gil").value().centre());
+    ann.point(ann.place_of("Bow (lvl 3+) - 180G").value().centre());
     EXPECT_TRUE(ann.shows("LEVEL REQ: 3") && ann.shows("COSTS 180 GIL"));
     ann.photograph("shop_card");
     for (int i = 0; i < 5; ++i) ann.press(Key::up);
-    EXPECT_FALSE(ann.shows("Broken Sword - 120 gil")); // the best stands at the end
+    EXPECT_FALSE(ann.shows("Broken Sword - 120G")); // the best stands at the end
     EXPECT_EQ(ann.me().gold, 500);
 
     ground.use_phones({1366, 768});
@@ -174,10 +174,10 @@ TEST_F(ShopTest, SheReadsWhatItIsAndWhatItCostsBeforeSheBuys) {
     Touchscreen glass{bob};
     bob.talk_to("Yva");
     glass.tap("Buy");
-    glass.tap("Antidote - 80 gil");
+    glass.tap("Antidote - 80G");
     EXPECT_TRUE(bob.shows("Cures poison") && bob.shows("COSTS 80 GIL"));
     EXPECT_EQ(bob.me().gold, 500);
-    glass.tap("Antidote - 80 gil");
+    glass.tap("Antidote - 80G");
     EXPECT_EQ(bob.me().gold, 420);
 }
 

@@ -39,7 +39,7 @@ TEST_F(Services, AStoryQuestPaysOnce) {
     for (const json::object& packet : ann.heard()) order.push_back(text_or(packet, "type", ""));
     EXPECT_THAT(order, testing::ElementsAre("player_change", "level_up_fx", "player_update", "quest_state", "chat",
                                             "quest_state"));
-    EXPECT_EQ(notice(ann), "Turned in 'A Strange Beginning' (EXP 100, GIL 20)");
+    EXPECT_EQ(notice(ann), "Turned in 'A Strange Beginning' (EXP 100, GOLD 20)");
     EXPECT_EQ(bob.last("level_up_fx").at("level"), 2);
 
     asks("quest_turnin", "story_a");

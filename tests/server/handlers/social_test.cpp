@@ -74,7 +74,7 @@ TEST_F(Social, TheMutedAreToldSo) {
     }
 }
 
-TEST_F(Social, AFloodEndsAfterTenLines) {
+TEST_F(Social, AFloodEndsAfterTwentyLines) {
     make_friends(ann, bob);
     const auto lines_after = [&](std::chrono::milliseconds pause) {
         table.pass(pause);
@@ -87,9 +87,9 @@ TEST_F(Social, AFloodEndsAfterTenLines) {
         }
         return bob.heard().size();
     };
-    EXPECT_EQ(lines_after(0ms), 10U);
+    EXPECT_EQ(lines_after(0ms), 20U);
     EXPECT_EQ(newest_line(ann), "You talk too fast. Wait a moment.");
-    EXPECT_EQ(ann.heard("chat").size(), 11U) << "her own lines, and that she is too fast once";
+    EXPECT_EQ(ann.heard("chat").size(), 21U) << "her own lines, and that she is too fast once";
     EXPECT_EQ(lines_after(1s), 2U);
     bob.says({{"type", "chat"}, {"message", "stop it"}});
     EXPECT_EQ(newest_line(ann), "stop it");

@@ -16,11 +16,6 @@ void damage(const fs::path& file) {
     std::ofstream(file, std::ios::trunc) << whole.substr(0, whole.size() / 2);
 }
 
-TEST(JsonFiles, AreIndentedForPeople) {
-    EXPECT_EQ(indent_json(R"({"a":[1,"x,{\"y"],"b":{},"c":[]})"),
-              "{\n    \"a\": [\n        1,\n        \"x,{\\\"y\"\n    ],\n    \"b\": {},\n    \"c\": []\n}");
-}
-
 TEST(JsonFiles, EndWithTheNewestStateAndShowItAtOnce) {
     Table table;
     JsonFiles& files = table.server->files;

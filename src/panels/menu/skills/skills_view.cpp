@@ -13,7 +13,7 @@
 namespace qm {
 namespace {
 
-constexpr int POINTS_LINE = 22, LINES_A_PAGE = 3;
+constexpr int POINTS_LINE = 22, LINES_A_PAGE = 3, LINES_A_NOTCH = 2;
 constexpr Size STAR_TARGET{28, 28};
 
 constexpr std::pair<Key, Spot> ARROWS[] = {
@@ -49,7 +49,7 @@ bool SkillsView::handle_key(const Event& event) {
 
 bool SkillsView::handle_pointer(const Event& event, const Pointer& pointer) {
     if (event.kind == Event::Kind::wheel) {
-        scroll_ -= event.steps.y;
+        scroll_ -= event.steps.y * LINES_A_NOTCH;
         return true;
     }
     if (event.kind != Event::Kind::mouse_move && event.kind != Event::Kind::mouse_down) return false;

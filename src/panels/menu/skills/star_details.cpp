@@ -69,8 +69,13 @@ StarDetails::StarDetails(const Constellation& sky, const Outlook& outlook, const
     const SkillTreeNode& node = sky.stars[outlook.selected].node;
     const std::int64_t rank = outlook.ranks[node.id];
 
+    const std::vector<std::string> missing = missing_skills(sky, node, outlook.ranks);
     add_line(type.menu, fmt::format("Selected: {} [{}/{}]", node.base_name, rank, node.max_ranks), {230, 236, 255}, 2);
-    add_state(node, outlook, missing_skills(sky, node, outlook.ranks));
+    add_list("Requirements", {node.requirements.empty() ? "No requirements" : node.requirements}, {210, 210, 210});
+    add_list("Prereq skills", node.prerequisite_names, {196, 216, 246});
+    if (rank < node.max_ranks) add_list("Missing skills", missing, {235, 178, 178});
+    add_state(node, outlook, missing);
+    add_line(small_, "Mouse hover targets node. Left-click spends SP on hovered node.", {170, 195, 230}, 4);
     for (const std::string& paragraph : description_of(node)) {
         if (paragraph.empty()) continue;
         const std::vector<std::string> lines = wrap_words(small_, paragraph, width - 2 - 2 * MARGIN);
@@ -83,25 +88,31 @@ void StarDetails::add_line(const Font& font, std::string_view text, Rgb colour, 
     box_top_ += font.line_step() + gap;
 }
 
+void StarDetails::add_list(std::string_view title, const std::vector<std::string>& entries, Rgb colour) {
+    constexpr std::size_t MOST_LINES = 4;
+    if (entries.empty()) return;
+    const std::vector<std::string> lines =
+        wrap_words(small_, fmt::format("{}: {}", title, join(entries, ", ")), width_ - MARGIN);
+    for (std::size_t i = 0; i < std::min(lines.size(), MOST_LINES); ++i) add_line(small_, lines[i], colour, 1);
+    if (lines.size() > MOST_LINES) add_line(small_, "...", {170, 190, 220}, 1);
+}
+
 void StarDetails::add_state(const SkillTreeNode& node, const Outlook& outlook, std::vector<std::string> missing) {
     constexpr std::size_t MOST_NAMES = 3;
     constexpr Rgb LOCKED{235, 170, 170};
-    const auto say = [this](const std::string& text, Rgb colour) { add_line(small_, text, colour, 4); };
+    const auto say = [this](const std::string& text, Rgb colour) { add_line(small_, text, colour, 2); };
     const std::int64_t rank = outlook.ranks[node.id], cost = price_of(node, rank);
     const PrerequisiteCheck check = prerequisites_met(node, outlook.ranks);
 
     if (rank >= node.max_ranks) return say("Node is max rank.", {170, 230, 170});
     if (check.met) {
-        const std::string price = fmt::format("Press Enter/Space to spend {} SP.", cost);
-        if (outlook.points >= cost)
-            return say(price + " A click or tap on the chosen star does it, too.", {190, 230, 255});
-        return say(fmt::format("{} You have {}, and each level brings one.", price, outlook.points), {235, 190, 150});
+        return say(fmt::format("Press Enter/Space to spend {} SP.", cost),
+                   outlook.points >= cost ? Rgb{190, 230, 255} : Rgb{235, 190, 150});
     }
-    const std::string then = fmt::format(". Then it costs {} SP.", cost);
-    if (missing.empty()) return say("Locked: " + check.reason + then, LOCKED);
+    if (missing.empty()) return say("Locked: " + check.reason, LOCKED);
     const std::string more = missing.size() > MOST_NAMES ? fmt::format(" +{} more", missing.size() - MOST_NAMES) : "";
     missing.resize(std::min(missing.size(), MOST_NAMES));
-    say("Locked: missing " + join(missing, ", ") + more + then, LOCKED);
+    say("Locked: missing " + join(missing, ", ") + more, LOCKED);
 }
 
 int StarDetails::step() const { return small_.line_step() + 1; }

@@ -10,8 +10,8 @@ namespace qm {
 
 struct Typefaces;
 
-// What stands below the tree about the selected star: in one line whether it can be bought or what is missing, and then
-// what it does.
+// What stands below the tree about the selected star: what it requires, whether it can be bought, and then what it
+// does.
 class StarDetails {
 public:
     // For a room that is `width` wide.
@@ -32,6 +32,7 @@ private:
     };
 
     void add_line(const Font& font, std::string_view text, Rgb colour, int gap);
+    void add_list(std::string_view title, const std::vector<std::string>& entries, Rgb colour);
     void add_state(const SkillTreeNode& node, const Outlook& outlook, std::vector<std::string> missing);
     int step() const;
     int description_rows(int height) const;

@@ -40,7 +40,7 @@ constexpr std::array COMMANDS{
     Row{"upload_sprite",   "",              0, ANY, ALL,   nullptr,            " <path_to_png>"},
     Row{"chattextcolor",   "textcolor",     0, ANY, ALL,   run_text_color,     " <r> <g> <b> | #RRGGBB | default"},
     Row{"chatbubblecolor", "bubblecolor",   0, ANY, ALL,   run_bubble_color,   " <r> <g> <b> | #RRGGBB | default"},
-    Row{"whisper",         "w",             0, ANY, ALL,   run_whisper,        " <player> <message>"},
+    Row{"whisper",         "",              0, ANY, ALL,   run_whisper,        " <player> <message>"},
     Row{"emote",           "",              0, ANY, ALL,   run_emote,          " <message>"},
     Row{"aura",            "",              0, ANY, ALL,   run_aura,           " [on|off] [yellow|blue|red|white]"},
 

@@ -1,0 +1,49 @@
+// What comes from others while a panel is open.
+#include <fmt/format.h>
+#include <gtest/gtest.h>
+
+#include <functional>
+
+#include "base/text.h"
+#include "play/play.h"
+#include "tools/playground.h"
+
+namespace qm {
+namespace {
+
+// Many lines of chat and a long notice.
+void tell_much(Guest& guest) {
+    for (int i = 1; i <= 8; ++i)
+        guest.hears({{"type", "chat"}, {"player_id", "Bob"}, {"message", fmt::format("line {} of a talk", i)}});
+    guest.play().show_party_message("Party invite from Cyd. You can answer when you are done here, or let her wait.");
+    for (int i = 0; i < 2; ++i) guest.frame();
+}
+
+TEST(Notices, CoverNeitherTheKeysOfAPanelNorTheListOfQuests) {
+    Playground ground;
+    Guest& ann = ground.join("Ann");
+    struct Case {
+        std::string_view keys;
+        std::function<void()> open;
+    };
+    for (const Case& c :
+         {Case{"Up/Down: hairstyle", [&] { ann.talk_to("Odo"); }}, Case{"to close", [&] { ann.press(Key('b')); }},
+          Case{"[Up/Down] Move", [&] { ann.talk_to("Reke"); }}, Case{"Kill Slime: 0/3", [&] {
+                                                                         ann.press(Key::enter); // takes the quest
+                                                                         ann.press(Key::escape);
+                                                                         ann.press(Key('q'));
+                                                                     }}}) {
+        c.open();
+        tell_much(ann);
+        ann.photograph("notices " + replace_all(std::string(c.keys), "/", " "));
+        const Rect keys = ann.place_of(c.keys).value();
+        for (const Hands::Written& one : ann.written()) {
+            if (!contains(one.text, "of a talk") && !contains(one.text, "Cyd")) continue;
+            EXPECT_TRUE(one.place.cut(keys).empty()) << one.text << " covers " << c.keys;
+        }
+        if (c.keys != "[Up/Down] Move") ann.press(Key::escape);
+    }
+}
+
+} // namespace
+} // namespace qm
