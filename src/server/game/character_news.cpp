@@ -10,22 +10,18 @@ std::vector<std::string> companions(const GameServer& server, const std::string&
     return members.empty() ? std::vector{player} : members;
 }
 
-std::size_t tell_of(GameServer& server, const PlayerRecord& player, const json::object& fields, bool himself) {
+void tell_of(GameServer& server, const PlayerRecord& player, const json::object& fields, bool himself) {
     const std::vector<std::string> party = companions(server, player.name());
-    std::size_t told_to_all = 0;
     if (json::object seen = heard_fields(fields, HeardBy::everybody); !seen.empty()) {
-        const EncodedPacket news(server.progress_update(player, std::move(seen)));
-        server.outbox.broadcast_beyond(party, news);
-        told_to_all = news.line.size();
+        server.outbox.broadcast_beyond(party, server.progress_update(player, std::move(seen)));
     }
-    if (party.size() == 1 && !himself) return told_to_all;
+    if (party.size() == 1 && !himself) return;
     if (json::object known = heard_fields(fields, HeardBy::party); !known.empty()) {
         const EncodedPacket news(server.progress_update(player, std::move(known)));
         for (const std::string& member : party) {
             if (himself || member != player.name()) server.outbox.send_to(member, news);
         }
     }
-    return told_to_all;
 }
 
 void make_known_to_party(GameServer& server, const PlayerRecord& newcomer) {

@@ -1,7 +1,6 @@
 // What changes on a character goes to the others as a "player_update": to each of them, what concerns him.
 #pragma once
 
-#include <cstddef>
 #include <string>
 #include <vector>
 
@@ -16,8 +15,8 @@ class PlayerRecord;
 std::vector<std::string> companions(const GameServer& server, const std::string& player);
 
 // Tells a player's companions all of these fields, himself too when `himself` says so, and everybody else those that
-// strangers may know. Returns the length of what everybody gets, for the allowance of whoever caused it.
-std::size_t tell_of(GameServer& server, const PlayerRecord& player, const json::object& fields, bool himself = true);
+// strangers may know.
+void tell_of(GameServer& server, const PlayerRecord& player, const json::object& fields, bool himself = true);
 
 // Makes somebody who has just joined a party and its other members known to each other: until now they have heard what
 // strangers hear.

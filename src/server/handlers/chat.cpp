@@ -22,15 +22,6 @@ json::object spoken(const Request& request, std::string_view message, std::strin
             {"channel", channel}};
 }
 
-bool may_talk(const Request& request) {
-    Budgets& budgets = request.server.budgets;
-    const Tick now = request.now.tick;
-    const std::string& ip = request.session.ip;
-    if (budgets.talk.spend(request.id(), now) > 0ms) return false;
-    return is_this_machine(ip) || budgets.seldom_talk.spend(request.id(), now) == 0ms ||
-           budgets.talk_from.spend(ip, now) == 0ms;
-}
-
 } // namespace
 
 json::object system_line(std::string_view message, std::string_view channel) {
@@ -52,18 +43,16 @@ bool is_muted(const Request& request) {
 }
 
 bool talks_too_fast(const Request& request) {
-    if (may_talk(request)) return false;
-    if (request.server.budgets.scoldings.spend(request.id(), request.now.tick) == 0ms) {
+    Budgets& budgets = request.server.budgets;
+    if (budgets.talk.spend(request.id(), request.session.ip, request.now.tick) == 0ms) return false;
+    if (budgets.scoldings.spend(request.id(), request.now.tick) == 0ms) {
         request.reply(server_line("You talk too fast. Wait a moment."));
     }
     return true;
 }
 
 bool asks_too_many(const Request& request) {
-    Budgets& budgets = request.server.budgets;
-    const std::string& ip = request.session.ip;
-    return budgets.requests.spend(request.id(), request.now.tick) > 0ms ||
-           (!is_this_machine(ip) && budgets.requests_from.spend(ip, request.now.tick) > 0ms);
+    return request.server.budgets.requests.spend(request.id(), request.session.ip, request.now.tick) > 0ms;
 }
 
 std::string display_name(const GameServer& server, const PlayerRecord& player) {

@@ -34,11 +34,6 @@ std::string later(std::chrono::milliseconds wait) {
     return fmt::format("Please try again in {} second{}.", seconds, seconds == 1 ? "" : "s");
 }
 
-// The server's own machine may stand for all players of a tunnel, and for all those of a test.
-std::chrono::milliseconds spend(Budget& budget, std::string_view who, std::string_view ip, Moment now) {
-    return is_this_machine(ip) ? 0ms : budget.spend(who, now.tick);
-}
-
 // Names that would speak with the game's own voice.
 bool is_reserved_name(std::string_view name) {
     for (const char* reserved : {"server", "system", "announce", "announcement", "you"}) {
@@ -324,13 +319,8 @@ struct Attempt {
                     [&] { record = complete_record(name, std::move(loaded.fields), server.rules, now); });
         }
         if (!record) return refuse("Server error loading profile");
-        // Whoever hasn't come of late needs nothing of what his neighbours may have spent.
-        const bool comes_again = server.budgets.logins.spent(name, now.tick) > 0;
-        if (const auto wait = spend(server.budgets.logins, name, ip, now); wait > 0ms) {
+        if (const auto wait = server.budgets.logins.spend(name, ip, now.tick); wait > 0ms) {
             return refuse("You have logged in too often. " + later(wait));
-        }
-        if (const auto wait = comes_again ? spend(server.budgets.logins_from, ip, ip, now) : 0ms; wait > 0ms) {
-            return refuse("Too many people log in from your network. " + later(wait));
         }
         if (!server.sessions.log_in(*session, name)) return load();
         server.passwords.let_in(ip);
@@ -354,7 +344,7 @@ void handle_register(const Visit& visit) {
         return refuse_registration(server, visit.session, wish.name, reason);
     }
     const std::string& ip = visit.session.ip;
-    if (const auto wait = spend(server.budgets.registrations, ip, ip, visit.now); wait > 0ms) {
+    if (const auto wait = server.budgets.registrations.spend(wish.name, ip, visit.now.tick); wait > 0ms) {
         return refuse_registration(server, visit.session, wish.name,
                                    "Too many new characters come from your network. " + later(wait));
     }
@@ -404,6 +394,7 @@ void see_off(GameServer& server, SessionId id, Moment now) {
     if (!session) return;
     session->closing = true;
     server.passwords.forget(id);
+    server.downloads.remove(id);
     if (session->is_noted || session->logged_in()) log_line("[DISCONNECT] Client disconnected: {}", session->peer);
     if (session->logged_in()) leave_game(server, session->player, now);
     server.sessions.close(id, now.tick);

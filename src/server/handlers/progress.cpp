@@ -311,9 +311,7 @@ void tell(const Request& request, const Report& report) {
     };
     const std::vector<std::string> party = companions(request.server, request.id());
     if (json::object seen = seen_of(request.player, report, memory); !seen.empty()) {
-        const EncodedPacket for_strangers = packet(std::move(seen));
-        request.session.allowance.spend(for_strangers.line.size());
-        outbox.broadcast_beyond(party, for_strangers);
+        outbox.broadcast_beyond(party, packet(std::move(seen)));
     }
     outbox.send_to_many(party, packet(news_of(request, report, memory)));
     request.player.told();
@@ -406,15 +404,13 @@ void handle_level_up_fx(const Request& request) {
     const PlayerRecord& player = request.player;
     // Whoever rose by several levels in a fight tells of each behind it.
     const std::int64_t reached = player.whole("level", 1);
-    const EncodedPacket news(
+    request.server.outbox.broadcast(
         json::object{{"type", "level_up_fx"},
                      {"player_id", request.id()},
                      {"map", player.map()},
                      {"x", player.x()},
                      {"y", player.y()},
                      {"level", bound<std::int64_t>(int_or(request.packet, "level", reached), 1, reached)}});
-    request.session.allowance.spend(news.line.size());
-    request.server.outbox.broadcast(news);
 }
 
 } // namespace qm
