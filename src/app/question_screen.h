@@ -17,6 +17,7 @@ public:
 
     void handle(const Event& event, const Pointer& pointer) override;
     void draw(Canvas& canvas, const Pointer& pointer) override;
+    std::string question() const override { return wording_.question; }
 
 private:
     ClientContext& context_;

@@ -26,9 +26,7 @@ constexpr std::pair<Key, MenuKey> KEYS[] = {
 };
 // clang-format on
 
-// A key that was meant for the map, or pressed while others acted, chooses nothing in the menu that has just opened.
-// Whoever runs into a fight has to let his keys rest first.
-constexpr std::chrono::milliseconds NEW_MENU = FirstMoment::LENGTH, NEW_FIGHT = 500ms;
+constexpr auto PAUSE = 300ms; // between keys that don't belong together
 
 MenuKey meaning_of(Key key) {
     for (const auto& [known, meaning] : KEYS) {
@@ -72,16 +70,28 @@ void FightScreen::close() {
 void FightScreen::handle(const Event& event) {
     const bool swallowed = keys_.swallows(event);
     keys_.watch(event);
-    if (!battle_ || swallowed || pressed(event) == Key::none) return;
+    if (battle_ && battle_->recap() && is_left_press(event)) battle_->press(MenuKey::other, play_.now());
+    if (swallowed || pressed(event) == Key::none) return;
     const MenuKey key = meaning_of(event.key);
-    const bool walks = battle_->menu() && key != MenuKey::confirm && key != MenuKey::back;
-    if (battle_->menu() && play_.now() - menu_since_ < (still_walks_ ? NEW_FIGHT : NEW_MENU)) {
-        if (still_walks_ && walks) menu_since_ = std::max(menu_since_, play_.now());
-        return;
-    }
-    still_walks_ = false;
+    const bool is_lost = belongs_to_lost_keys(key), had_menu = battle_ && battle_->menu();
+    if (is_lost) keys_.latch(); // it is no more meant when it is held
+    if (!battle_ || (is_lost && had_menu)) return;
     // A held key walks through a list, and neither decides anything nor closes the recap.
+    const bool walks = had_menu && key != MenuKey::confirm && key != MenuKey::back;
     if (!event.repeated || walks) battle_->press(key, play_.now());
+    if (had_menu && !battle_->menu()) typed_ = {}; // he has chosen
+}
+
+// A key that was meant for the map, or came before the player's turn, chooses nothing. Neither do those that follow it
+// without a pause: half of "down, confirm" is an attack where a spell was meant. Who only confirms, again and again,
+// means the same however much of it is lost.
+bool FightScreen::belongs_to_lost_keys(MenuKey key) {
+    const bool may_choose = battle_ && battle_->menu() && !intro_;
+    const Tick now = play_.now();
+    if (now - std::exchange(typed_.last, now) >= PAUSE) typed_ = {.last = now};
+    typed_.only_confirm = typed_.only_confirm && key == MenuKey::confirm;
+    typed_.lost = !may_choose || (typed_.lost && !typed_.only_confirm);
+    return typed_.lost;
 }
 
 void FightScreen::update(Tick now, Size size) {
@@ -99,7 +109,6 @@ void FightScreen::draw(Canvas& canvas, const Pointer& pointer) {
 
 void FightScreen::fight_begins(std::shared_ptr<Battle> battle) {
     battle_ = std::move(battle);
-    still_walks_ = true;
     view_.fight_begins(battle_);
     Random random; // its own: the picture takes none of the game's chance
     intro_.emplace(random.chance(0.5) ? BattleIntro::Mode::blur_spin : BattleIntro::Mode::checker, battle_->began(),
@@ -112,7 +121,7 @@ void FightScreen::fight_begins(std::shared_ptr<Battle> battle) {
 
 void FightScreen::turn_begins(const std::string& actor_id) {
     keys_.latch();
-    menu_since_ = std::max(play_.now(), battle_->began() + balance::TRANSITION);
+    typed_.lost = true;
     view_.turn_begins(actor_id);
 }
 

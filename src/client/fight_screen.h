@@ -6,6 +6,7 @@
 
 #include "base/clock.h"
 #include "battle/battle_events.h"
+#include "battle/menu.h"
 #include "battle_view/battle_view.h"
 #include "battle_view/intro.h"
 #include "engine/canvas.h"
@@ -44,6 +45,7 @@ private:
     void sounds(std::string_view name) override;
     void say_who_reads_on() const;
     void close();
+    bool belongs_to_lost_keys(MenuKey key);
 
     Play& play_;
     const std::function<void()> begins_;
@@ -51,8 +53,13 @@ private:
     BattleView view_;
     std::optional<BattleIntro> intro_; // is shown in place of the view while it lasts
     KeyLatch keys_;
-    Tick menu_since_;         // the last menu opened no earlier
-    bool still_walks_ = true; // the player hasn't let go of the keys that led him into the fight
+    // The keys that were pressed one after the other without a pause.
+    struct Typed {
+        Tick last;
+        bool only_confirm = true;
+        bool lost = false; // some of them came when there was nothing to choose, or for a menu that has closed since
+    };
+    Typed typed_;
 };
 
 } // namespace qm

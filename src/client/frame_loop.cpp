@@ -65,7 +65,7 @@ void FrameLoop::frame(const std::vector<Event>& events) {
 void FrameLoop::update(const std::vector<Event>& events) {
     const Tick now = context_.clock.tick();
     turn();
-    for (const Event& event : controllers_.translate(events)) {
+    for (const Event& event : controllers_.translate(events, now)) {
         if (const std::optional<Event> meant = life_.handle(event, now)) hand_out(*meant);
     }
     life_.update(now);
@@ -113,7 +113,7 @@ void FrameLoop::hand_out_finger(const Event& finger) {
     const Viewport viewport = context_.window.viewport();
     const bool used = context_.screens.use_finger(finger, viewport);
     if (!context_.settings.mobile) return; // the system makes a mouse of a finger
-    for (const Event& mouse : used ? finger_mouse_.let_go(finger.device) : finger_mouse_.translate(finger)) {
+    for (const Event& mouse : used ? finger_mouse_.pass_over(finger.device) : finger_mouse_.translate(finger)) {
         hand_out(mouse);
     }
     // Nothing tells us when the player has put the keyboard away.

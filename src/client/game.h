@@ -30,7 +30,7 @@ public:
     void update(Tick now, Size size) override;
     void draw(Canvas& canvas, const Pointer& pointer) override;
     std::optional<Rect> text_field() const override;
-    void covered() override { screen_.covered(); }
+    void let_go() override { screen_.let_go(); }
 
     PlayScreen& screen() { return screen_; }
 

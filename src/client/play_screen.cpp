@@ -275,7 +275,9 @@ struct PlayScreen::Panels {
         if (button == TouchButton::shop) log_line("[PREMIUM] shop opened (mobile)");
     }
 
+    // A key that closed the recap again and again speaks to nobody who happens to stand there.
     void interact() {
+        if (screen.on_map_.refuses()) return;
         const Meeting met = play.world.interact();
         if (const auto* line = std::get_if<SpokenLine>(&met)) speak_to(*line);
         if (const auto* node = std::get_if<FacedNode>(&met)) gatherer.use(*node);
@@ -343,9 +345,11 @@ void PlayScreen::hand_out(const Event& event, const Pointer& pointer) {
 void PlayScreen::update(Tick now, Size size) {
     play().layout.screen = size;
     if (fight_.is_shown()) {
+        on_map_.begin();
         fight_.update(now, size);
         return panels_->over_fight.update(now);
     }
+    on_map_.update(now);
     panels_->bar.hide(panels_->first_run.grip() != Grip::closed);
     play().layout.modal = stack().strongest_grip() == Grip::modal;
     panels_->leave_townsmen();
@@ -369,10 +373,11 @@ void PlayScreen::draw(Canvas& canvas, const Pointer& pointer) {
 void PlayScreen::close_panels() {
     play().drop_spell();
     stack().make_way();
-    covered();
+    let_go();
 }
 
-void PlayScreen::covered() {
+void PlayScreen::let_go() {
+    on_map_.begin();
     stack().let_go();
     panels_->touch.lift_all();
     walk_keys_.release();

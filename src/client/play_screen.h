@@ -6,6 +6,7 @@
 
 #include "client/fight_screen.h"
 #include "play/panel.h"
+#include "ui/first_moment.h"
 #include "world/walk_keys.h"
 
 namespace qm {
@@ -33,8 +34,8 @@ public:
     // The panels first, then the world with the way in which they let the player walk.
     void update(Tick now, Size size);
     void draw(Canvas& canvas, const Pointer& pointer);
-    // Another screen has opened above.
-    void covered();
+    // See `ModalScreen`.
+    void let_go();
 
     Play& play() const;
     PanelStack& stack() const;
@@ -47,6 +48,7 @@ private:
 
     const std::unique_ptr<Panels> panels_;
     WalkKeys walk_keys_;
+    FirstMoment on_map_; // begins when the player is back from a fight or from a question
     FightScreen fight_;
 };
 

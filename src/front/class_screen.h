@@ -16,19 +16,23 @@ class ClassScreen final : public Asking<std::optional<std::string>> {
 public:
     struct Wording {
         std::string_view title, subtitle;
-        bool may_refuse; // without a choice there is no answer but a class
+        bool may_refuse;      // without a choice there is no answer but a class
+        bool comes_by_itself; // and isn't what the player has just asked for
     };
-    static constexpr Wording NEW_CHARACTER{"Character Creation", "Select a class to create your character.", true};
+    static constexpr Wording NEW_CHARACTER{"Character Creation", "Select a class to create your character.", true,
+                                           false};
     static constexpr Wording LEVEL_10{"Choose Your Class", "You have grown strong enough for a class of your own.",
-                                      false};
+                                      false, true};
     static constexpr Wording ANOTHER_CLASS{
-        "Choose Your Class", "With another class your skills start anew: all skill points come back to you.", false};
+        "Choose Your Class", "With another class your skills start anew: all skill points come back to you.", false,
+        false};
 
     ClassScreen(ClientContext& context, const Wording& wording);
 
     void handle(const Event& event, const Pointer& pointer) override;
     void update(Tick now, Size size) override;
     void draw(Canvas& canvas, const Pointer& pointer) override;
+    std::string question() const override { return std::string(wording_.comes_by_itself ? wording_.title : ""); }
     std::string page() const override { return confirming_ ? "confirm" : ""; }
 
 private:

@@ -46,8 +46,10 @@ public:
     // In every frame, also while the panel is closed: here it finds what the server has left for it in `PanelData`.
     virtual void update(Tick) {}
     virtual void draw(Canvas&, const Pointer&) {}
-    // What a press would decide now, in any words: the question, the list. When they change it is as if the panel had
-    // just opened: see FirstMoment. For pages that only show something they can stay the same.
+    // What has come by itself and waits for an answer, in any words: see FirstMoment. What the player's own press has
+    // opened is none, also when the server was slow to send it.
+    virtual std::string question() const { return {}; }
+    // What a click would meet now, in any words: see DoubleClick. A panel on which a click opens nothing needs none.
     virtual std::string page() const { return {}; }
     // One step towards being closed. For a panel that halts or is modal, Escape and Backspace mean this unless it uses
     // them.

@@ -64,16 +64,24 @@ void PanelStack::make_way(Panel& panel) {
         guard(panel, "BACK", [&] { panel.make_way(); });
 }
 
+PanelStack::Member& PanelStack::member(const Panel& panel) { return *std::ranges::find(all_, &panel, &Member::panel); }
+
 void PanelStack::follow_panels() {
     for (Member& one : all_) {
         const Grip before = std::exchange(one.grip, one.panel->grip());
         if (one.grip != before) keys_.latch();
-        if (one.grip > std::max(before, Grip::fixture)) one.first_moment.begin();
-        one.first_moment.turn_to(one.grip > Grip::fixture ? one.panel->page() : "");
+    }
+    // Behind a panel that has all keys to itself nothing is asked yet.
+    const Member* top = strongest();
+    for (Member& one : all_) {
+        const bool is_asked = one.grip > Grip::fixture && (&one == top || top->grip < Grip::modal);
+        one.first_moment.ask(is_asked ? one.panel->question() : "");
     }
 }
 
-bool PanelStack::has_just_opened() const { return std::ranges::any_of(all_, &Member::has_just_opened); }
+bool PanelStack::has_just_opened() const {
+    return std::ranges::any_of(all_, [](const Member& one) { return one.first_moment.lasts(); });
+}
 
 // ---- Events ---------------------------------------------------------------------------------------------------------
 
@@ -104,9 +112,7 @@ bool PanelStack::handle(const Event& event, const Pointer& pointer) {
 
 // What fails half-way counts as used: it may have done its work.
 bool PanelStack::offer(Panel& panel, const Event& event, const Pointer& pointer) {
-    Member& member = *std::ranges::find(all_, &panel, &Member::panel);
-    if (panel.grip() == Grip::closed || (member.grip > Grip::fixture && member.first_moment.refuses(event)))
-        return false;
+    if (panel.grip() == Grip::closed || member(panel).first_moment.refuses(event)) return false;
     bool used = true;
     guard(panel, "EVENT", [&] { used = panel.handle(event, pointer); });
     return used;
@@ -121,7 +127,7 @@ bool PanelStack::handle_key(const Event& event, const Pointer& pointer) {
     const Key key = newly_pressed(event);
     const bool goes_back = key == Key::app_back || (cancels(key) && grip >= Grip::halts);
     // An answer that comes too early is none, and none to what lies behind the question either.
-    if ((goes_back || (confirms(key) && grip >= Grip::halts)) && strongest()->has_just_opened()) return true;
+    if ((goes_back || (confirms(key) && grip >= Grip::halts)) && strongest()->first_moment.lasts()) return true;
     if (goes_back) return back();
     return grip == Grip::modal;
 }
@@ -137,7 +143,9 @@ bool PanelStack::handle_pointer(const Event& event, const Pointer& pointer) {
     }
     if (event.kind == Kind::mouse_up) return false;
 
+    if (is_left_press(event)) follow_click(event);
     for (Panel* panel : hearing_) {
+        if (is_left_press(event) && member(*panel).opened_by_click) return true;
         if (offer(*panel, event, pointer)) {
             if (event.kind == Kind::mouse_down) {
                 holder_ = panel;
@@ -148,6 +156,15 @@ bool PanelStack::handle_pointer(const Event& event, const Pointer& pointer) {
         if (panel->grip() == Grip::modal) return true;
     }
     return false;
+}
+
+void PanelStack::follow_click(const Event& event) {
+    const bool ends = double_click_.ends_with(event);
+    for (Member& one : all_) {
+        const bool is_open = one.grip > Grip::fixture;
+        const auto before = std::exchange(one.clicked_page, is_open ? std::optional(one.panel->page()) : std::nullopt);
+        one.opened_by_click = ends && is_open && one.clicked_page != before;
+    }
 }
 
 void PanelStack::release_pointer() {
@@ -171,6 +188,7 @@ void PanelStack::update(Tick now) {
     for (const Member& one : all_) guard(*one.panel, "UPDATE", [&] { one.panel->update(now); });
     follow_panels();
     for (Member& one : all_) one.first_moment.update(now);
+    double_click_.update(now);
 }
 
 void PanelStack::draw(Canvas& canvas, const Pointer& pointer) {

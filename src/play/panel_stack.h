@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "play/panel.h"
+#include "ui/double_click.h"
 #include "ui/first_moment.h"
 #include "ui/key_latch.h"
 
@@ -14,7 +15,8 @@ namespace qm {
 // order and their grips. And it does once what each of them would have to do:
 //
 // - A key that was down when any grip changed means nothing until it is pressed anew.
-// - What has just opened takes no press in its first moment. What was open before does.
+// - A question that has come by itself takes no answer in its first moment. All else hears the next press at once.
+// - The second half of a double click ends at what the first one has opened.
 // - Who took a press of the pointer gets its moves and its release. A window that loses the focus lets go.
 // - A panel that throws costs only its own turn, and one line in the log.
 class PanelStack {
@@ -39,10 +41,10 @@ public:
     void make_way();
     // Closes one panel in the way in which a fight closes it.
     void make_way(Panel& panel);
-    // Whether a panel that isn't always there takes no press yet.
+    // Whether there is a question that takes no answer yet.
     bool has_just_opened() const;
-    // Keys and pointer are somebody else's from now on, so their releases won't come. What is open now is new when it
-    // is seen again.
+    // Keys and pointer are somebody else's from now on, so their releases won't come. A question that waits is new when
+    // it is seen again.
     void let_go();
 
 private:
@@ -51,12 +53,14 @@ private:
         // Since the last event or frame.
         Grip grip = Grip::closed;
         FirstMoment first_moment{};
-
-        bool has_just_opened() const { return grip > Grip::fixture && first_moment.lasts(); }
+        std::optional<std::string> clicked_page{}; // what the last click found here; none when it was closed
+        bool opened_by_click = false;              // by the first half of the double click that ends now
     };
 
     const Member* strongest() const;
+    Member& member(const Panel& panel);
     void follow_panels();
+    void follow_click(const Event& event);
     bool handle_key(const Event& event, const Pointer& pointer);
     bool handle_pointer(const Event& event, const Pointer& pointer);
     void release_pointer();
@@ -71,6 +75,7 @@ private:
     Panel* holder_ = nullptr; // of the pointer
     int held_button_ = 0;
     Pointer last_pointer_;
+    DoubleClick double_click_;
 
     std::set<std::pair<const Panel*, std::string_view>> failed_;
 };

@@ -76,9 +76,20 @@ ControllerInputBridge::ControllerInputBridge(Settings settings) : settings_(sett
         "slots).");
 }
 
-std::vector<Event> ControllerInputBridge::translate(const std::vector<Event>& events) {
+std::vector<Event> ControllerInputBridge::translate(const std::vector<Event>& events, Tick now) {
     for (const Event& event : events) walk(event);
+    repeat_direction(now);
     return std::exchange(made_, {});
+}
+
+void ControllerInputBridge::repeat_direction(Tick now) {
+    constexpr auto FIRST = 400ms, NEXT = 80ms;
+    const auto held = sources_.find(direction_);
+    if (held == sources_.end() || held->second.rbegin()->kind == Source::keyboard) return;
+    if (!repeats_) repeats_ = now + FIRST;
+    if (now < *repeats_) return;
+    repeats_ = now + NEXT;
+    made_.push_back({.kind = Kind::key_down, .key = direction_, .repeated = true});
 }
 
 void ControllerInputBridge::walk(const Event& event) {
@@ -178,6 +189,10 @@ void ControllerInputBridge::set_key(Key key, bool down, const Source& source) {
     std::set<Source>& holding = sources_[key];
     holding.erase(source);
     if (holding.empty()) made_.push_back({.kind = down ? Kind::key_down : Kind::key_up, .key = key});
+    if (down && (key == Key::up || key == Key::down || key == Key::left || key == Key::right)) {
+        direction_ = key;
+        repeats_.reset();
+    }
     if (down) holding.insert(source);
     if (holding.empty()) sources_.erase(key);
 }

@@ -6,6 +6,7 @@
 #include <set>
 #include <vector>
 
+#include "base/clock.h"
 #include "engine/input.h"
 
 namespace qm {
@@ -14,7 +15,7 @@ namespace qm {
 // more. A trigger together with the right stick becomes a `quick_slot`.
 //
 // A key is down while anything holds it: a button, a stick, a hat or the keyboard itself. It goes down with the first
-// of them and up with the last.
+// of them and up with the last. A direction that a pad holds reports itself again and again, as a held key does.
 class ControllerInputBridge {
 public:
     struct Settings {
@@ -23,8 +24,8 @@ public:
     };
     explicit ControllerInputBridge(Settings settings);
 
-    // The same events in the same order, with what a pad means in place of what it did.
-    std::vector<Event> translate(const std::vector<Event>& events);
+    // The same events in the same order, with what a pad means in place of what it did. To be called in every frame.
+    std::vector<Event> translate(const std::vector<Event>& events, Tick now);
 
 private:
     struct Source {
@@ -48,6 +49,7 @@ private:
 
     bool holds(Key key, const Source& source) const;
     void set_key(Key key, bool down, const Source& source);
+    void repeat_direction(Tick now);
     void release(std::int64_t device);
     void release_all();
 
@@ -55,6 +57,8 @@ private:
     std::map<std::int64_t, Combo> pads_;      // those that are listened to
     std::map<Key, std::set<Source>> sources_; // none of the sets is empty
     std::vector<Event> made_;
+    Key direction_ = Key::none; // the one that a pad pressed last
+    std::optional<Tick> repeats_;
 };
 
 } // namespace qm

@@ -21,7 +21,14 @@ std::vector<Event> FingerMouse::translate(const Event& finger) {
         return {};
     }
     down_[finger.device] = finger.at;
+    points_ = true;
     if (finger.kind == Kind::finger_up) made.push_back(let_go(finger.device).front());
+    return made;
+}
+
+std::vector<Event> FingerMouse::pass_over(std::int64_t finger) {
+    std::vector<Event> made = let_go(finger);
+    if (down_.empty() && std::exchange(points_, false)) made.push_back({.kind = Kind::mouse_move, .at = {-1, -1}});
     return made;
 }
 

@@ -9,9 +9,9 @@
 
 namespace qm {
 
-// The first moment of whatever has just opened. A press within it was meant for what stood there before: it is the
-// second half of a double click, or a key that is pressed again and again. So it decides nothing. One can move the
-// choice and write at once, so that nobody who knows his way is held up.
+// The first moment of a question that has come by itself: an invitation, a choice that the server asks for. A press
+// within it was meant for something else, so it is no answer. What the player's own press has opened has no such
+// moment.
 class FirstMoment {
 public:
     static constexpr auto LENGTH = 300ms;
@@ -20,14 +20,14 @@ public:
         lasts_ = true;
         ends_.reset();
     }
-    // Another page is new as well, unless it is a step back. Pages are paths: "selling/Potion" comes behind "selling".
-    void turn_to(std::string page) {
-        const bool steps_back =
-            page.empty() || (page_.starts_with(page) && (page_.size() == page.size() || page_[page.size()] == '/'));
-        if (!steps_back) begin();
-        page_ = std::move(page);
+    // What is asked now, in any words; empty while nothing is. The moment begins with every other question.
+    void ask(std::string question) {
+        if (question == question_) return;
+        question_ = std::move(question);
+        lasts_ = false;
+        if (!question_.empty()) begin();
     }
-    // Once a frame. The moment counts from the first one in which the thing is there.
+    // Once a frame. The moment counts from the first one in which the question is there.
     void update(Tick now) {
         if (!lasts_) return;
         if (!ends_) ends_ = now + LENGTH;
@@ -35,17 +35,18 @@ public:
     }
 
     bool lasts() const { return lasts_; }
-    // Whoever presses again and again hasn't looked yet, so each refusal begins the moment anew.
-    bool refuses(const Event& event) {
-        const bool refused = lasts_ && decides(event);
-        if (refused) begin();
-        return refused;
+    // For a press that would decide something. Whoever presses again and again hasn't looked yet, so each refusal
+    // begins the moment anew.
+    bool refuses() {
+        if (lasts_) begin();
+        return lasts_;
     }
+    bool refuses(const Event& event) { return decides(event) && refuses(); }
 
 private:
     bool lasts_ = false;
     std::optional<Tick> ends_;
-    std::string page_;
+    std::string question_;
 };
 
 } // namespace qm

@@ -7,6 +7,7 @@
 #include "engine/canvas.h"
 #include "engine/input.h"
 #include "engine/viewport.h"
+#include "ui/double_click.h"
 #include "ui/first_moment.h"
 #include "ui/key_latch.h"
 #include "ui/mailbox.h"
@@ -27,12 +28,15 @@ public:
     virtual bool has_step_back() const { return false; }
     virtual void update(Tick, Size) {}
     virtual void draw(Canvas& canvas, const Pointer& pointer) = 0;
-    // What a press would decide now, in any words: see FirstMoment. A screen that has one page needs none.
+    // What has come by itself and waits for an answer, in any words: see FirstMoment. What a press has opened is none.
+    virtual std::string question() const { return {}; }
+    // What a click would meet now, in any words: see DoubleClick. A screen that has one page needs none.
     virtual std::string page() const { return {}; }
     // The place of the field that text goes to. On phones the keyboard keeps clear of it.
     virtual std::optional<Rect> text_field() const { return std::nullopt; }
-    // Another screen has opened above, which hears of the keys from now on.
-    virtual void covered() {}
+    // Another screen has opened above, or has closed again. No release of what was held before will come, and what
+    // waits for an answer is new.
+    virtual void let_go() {}
 };
 
 // A screen that is there to be answered.
@@ -51,7 +55,8 @@ private:
 };
 
 // The open screens, one above the other. The lowest one is the picture behind all others; of those only the topmost is
-// seen, and it alone hears what the player does: no key that was held before, and no press in its first moment.
+// seen, and it alone hears what the player does: no key that was held before, no answer that comes too early, and no
+// second half of a double click that has opened it.
 class Screens {
 public:
     // Closes the screen at the end of its block.
@@ -81,16 +86,20 @@ public:
     void update(Tick now, Size size);
     void draw(Canvas& canvas, const Viewport& viewport);
     std::optional<Rect> text_field() const;
-    // The topmost screen takes no press yet.
+    // The topmost screen has a question that takes no answer yet.
     bool has_just_opened() const { return first_moment_.lasts(); }
 
 private:
     void close(ModalScreen& screen);
-    void follow_page();
+    void change_topmost();
+    void follow_question();
+    bool opened_by_click(const Event& event);
 
     std::vector<ModalScreen*> open_;
     KeyLatch keys_;
     FirstMoment first_moment_; // of the topmost
+    DoubleClick double_click_;
+    std::optional<std::string> clicked_page_; // none when the topmost screen has had no click
     Point pointer_{-1, -1};
 };
 

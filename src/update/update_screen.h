@@ -29,7 +29,7 @@ public:
     void handle(const Event& event, const Pointer& pointer) override;
     void update(Tick now, Size size) override;
     void draw(Canvas& canvas, const Pointer& pointer) override;
-    std::string page() const override { return picture_.offers ? "offer" : ""; }
+    std::string question() const override { return picture_.offers ? "offer" : ""; }
 
 private:
     struct Picture {

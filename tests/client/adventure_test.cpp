@@ -81,7 +81,7 @@ protected:
             if (menu_of(guest)) guest.press(Key::enter);
         };
         if (!menu_of(guest)) return;
-        guest.frame(300ms); // a new menu is deaf
+        guest.frame(300ms); // the map may still be on its way out
         for (const std::string_view entry : entries) {
             walk_to([&](const BattleMenu& menu) { return menu.entries()[menu.cursor()].starts_with(entry); });
         }

@@ -1,9 +1,11 @@
 // A fight as the second state of the play screen.
-#include <gtest/gtest.h>
+#include <gmock/gmock.h>
 
+#include "battle/balance.h"
 #include "battle/battle.h"
 #include "model/job_class.h"
 #include "net/network_client.h"
+#include "play/play.h"
 #include "tools/playground.h"
 
 namespace qm {
@@ -20,6 +22,12 @@ protected:
             if (leader.net().battle() && leader.net().battle()->menu()) leader.press(Key::enter);
             ground.pass(250ms);
         }
+    }
+    static void strike(Guest& guest, Key key) {
+        guest.key_down(key);
+        guest.frame();
+        guest.key_up(key);
+        guest.frame();
     }
     static void give(Guest& guest, Event::Kind kind) {
         Event event;
@@ -146,18 +154,76 @@ TEST_F(FightOnScreen, WhoReadsLongerThanHisLeaderCatchesUpWithHim) {
 TEST_F(FightOnScreen, AKeyThatWasMeantForTheMapChoosesNothing) {
     Guest& ann = ground.join("Ann");
     ASSERT_TRUE(ann.net().start_encounter({slime(50)}, {}));
-    ground.pass(420ms);
+    ground.pass(300ms);
     // She runs on and on, and hasn't seen yet that she fights.
     for (const Key key : {Key::down, Key::enter, Key::right, Key::down, Key::right}) {
-        ann.press(key);
+        strike(ann, key);
         ground.pass(200ms);
     }
     EXPECT_EQ(ann.net().battle()->menu()->cursor(), 0u);
     EXPECT_EQ(ann.net().battle()->menu()->boost(), 0);
     EXPECT_EQ(ann.net().battle()->state(), BattleState::menu);
-    ground.pass(500ms);
-    ann.press(Key::down);
+    ground.pass(300ms);
+    strike(ann, Key::down);
     EXPECT_EQ(ann.net().battle()->menu()->cursor(), 1u);
+}
+
+TEST_F(FightOnScreen, OfKeysInOneGoEachCountsOrNone) {
+    const struct {
+        const char* what;
+        std::vector<Key> keys;
+        std::chrono::milliseconds before_turn;
+        BattleState leads_to;
+    } CASES[] = {
+        {"at once", {Key::down, Key::enter}, -16ms, BattleState::spell_select},
+        {"too early", {Key::down, Key::enter, Key::enter}, 50ms, BattleState::menu},
+        {"hammered", {Key::enter, Key::enter}, 50ms, BattleState::target_select},
+        {"hammered and more", {Key::enter, Key::down, Key::enter}, 50ms, BattleState::menu},
+    };
+    for (const auto& one : CASES) {
+        SCOPED_TRACE(one.what);
+        Guest& ann = ground.join("Ann" + std::to_string(&one - CASES));
+        ASSERT_TRUE(ann.net().start_encounter({slime(50)}, {}));
+        while (!ann.net().battle()) ann.frame();
+        const Tick turn = ann.net().battle()->began() + balance::TRANSITION;
+        while (ann.play().now() < turn - one.before_turn) ann.frame();
+        EXPECT_EQ(ann.net().battle()->state(), BattleState::menu);
+        for (const Key key : one.keys) {
+            strike(ann, key);
+            ground.pass(50ms);
+        }
+        EXPECT_EQ(ann.net().battle()->state(), one.leads_to);
+    }
+}
+
+TEST_F(FightOnScreen, AHammeredKeyClosesTheRecapAndInvitesNobody) {
+    Guest &ann = ground.join("Ann"), &bob = ground.join("Bob");
+    bob.go_to("wendlemoor", {10, 15});
+    ann.go_to("wendlemoor", {10, 16}, Direction::up);
+    ASSERT_TRUE(ann.net().start_encounter({slime(1)}, {}));
+    const auto hammer = [&](std::chrono::milliseconds time) {
+        for (auto passed = 0ms; passed < time; passed += 110ms) {
+            strike(ann, Key::enter);
+            ground.pass(78ms);
+        }
+    };
+    hammer(8s);
+    EXPECT_FALSE(ann.sees_fight());
+    EXPECT_LE(ann.grip(), Grip::fixture);
+    EXPECT_THAT(ann.sent("party_invite"), testing::IsEmpty());
+    ground.pass(300ms);
+    strike(ann, Key::enter);
+    EXPECT_TRUE(ann.shows("Invite to Party"));
+}
+
+TEST_F(FightOnScreen, APressAnywhereClosesTheRecap) {
+    Guest& ann = ground.join("Ann");
+    ASSERT_TRUE(ann.net().start_encounter({slime(1)}, {}));
+    fight_until(ann, [&] { return ann.shows("PRESS ANY KEY"); });
+    ground.pass(700ms);
+    ann.click("PRESS ANY KEY");
+    ground.pass(100ms);
+    EXPECT_FALSE(ann.sees_fight());
 }
 
 TEST_F(FightOnScreen, ItsBeginningAnswersNoQuestion) {

@@ -8,7 +8,6 @@ namespace qm {
 namespace {
 
 constexpr Key NO_MEANING = Key::f5; // elsewhere
-// A new menu is deaf for a moment.
 constexpr auto READS_RECAP = 1500ms, THINKS = 700ms;
 
 const BattleMenu* menu_of(Body& body) {

@@ -27,10 +27,11 @@ struct Probe final : Panel {
         ++drawn;
     }
     void back() override { holds = Grip::closed; }
+    std::string question() const override { return asks; }
     std::string page() const override { return shows; }
 
     Grip holds;
-    std::string shows;
+    std::string asks, shows;
     bool uses = false, breaks = false;
     int drawn = 0;
     std::vector<Kind> heard;
@@ -44,11 +45,13 @@ protected:
         return used;
     }
     void pass(std::chrono::milliseconds time) { stack.update(now += time); }
-    // What has opened is known by now.
-    void take_in() {
-        for (int frame = 0; frame < 2; ++frame) pass(FirstMoment::LENGTH);
-    }
     bool pointer(Kind kind) { return stack.handle({.kind = kind, .button = kind == Kind::mouse_move ? 0 : 1}, {}); }
+    // Whether the panel hears a press that could be an answer.
+    bool hears(Probe& probe, Key which) {
+        probe.heard.clear();
+        press(which);
+        return std::ranges::count(probe.heard, Kind::key_down) > 0;
+    }
 
     Playground ground;
     Play& play = ground.join("Ann").play();
@@ -70,7 +73,6 @@ TEST_F(PanelStackTest, TheGripDecidesAboutWalkingKeysAndEscape) {
     for (const auto& one : CASES) {
         SCOPED_TRACE(int(one.grip));
         second.holds = one.grip;
-        take_in();
         first.heard.clear();
         EXPECT_EQ(stack.may_walk(), one.walks);
         EXPECT_EQ(press(Key('q')), one.key_ends_here);
@@ -78,7 +80,6 @@ TEST_F(PanelStackTest, TheGripDecidesAboutWalkingKeysAndEscape) {
         EXPECT_EQ(press(Key::escape), one.escape_closes);
         EXPECT_EQ(second.holds == Grip::closed, one.escape_closes);
         second.holds = one.grip;
-        take_in();
         EXPECT_EQ(press(Key::app_back), one.back_closes);
         EXPECT_EQ(second.holds == Grip::closed, one.back_closes);
     }
@@ -102,66 +103,72 @@ TEST_F(PanelStackTest, AKeyThatOpenedAPanelMeansNothingToItUntilPressedAgain) {
     EXPECT_THAT(second.heard, IsEmpty());
 
     stack.let_go(); // its release goes to another screen
-    take_in();
     stack.handle(key(Kind::key_down, Key::enter), {});
     EXPECT_THAT(second.heard, ElementsAre(Kind::key_down));
 }
 
-TEST_F(PanelStackTest, WhatHasJustOpenedDecidesNothingAndWhatWasOpenDoes) {
+TEST_F(PanelStackTest, AQuestionThatComesByItselfTakesNoAnswerAtFirst) {
     const struct {
         Grip grip;
         bool enter_ends_here, click_ends_here; // and reach nothing that lies behind
     } CASES[] = {{Grip::beside, false, false}, {Grip::halts, true, false}, {Grip::modal, true, true}};
     for (const auto& one : CASES) {
         SCOPED_TRACE(int(one.grip));
-        second.holds = Grip::closed;
-        take_in();
-        for (Probe* probe : {&second, &third}) probe->heard.clear();
-
         second.holds = one.grip;
+        second.asks = "";
+        EXPECT_TRUE(hears(second, Key::enter)) << "the player has opened it";
+        second.asks = "Join my party?";
+        second.heard.clear();
         EXPECT_EQ(press(Key::enter), one.enter_ends_here);
         EXPECT_EQ(pointer(Kind::mouse_down), one.click_ends_here);
-        EXPECT_EQ(third.heard.size(), one.grip == Grip::modal ? 0u : 3u) << "with the release of the key";
         press(Key::app_back);
         pass(0ms);
         pass(FirstMoment::LENGTH - 1ms);
-        press(Key::space);
+        EXPECT_FALSE(hears(second, Key::space));
         EXPECT_EQ(second.holds, one.grip);
-        EXPECT_THAT(second.heard, testing::Not(testing::Contains(Kind::key_down)));
-        press(Key::down); // only moves the choice
-        EXPECT_THAT(second.heard, testing::Contains(Kind::key_down));
+        EXPECT_TRUE(hears(second, Key::down)) << "it only moves the choice";
+        pass(0ms);
+        pass(FirstMoment::LENGTH - 1ms);
+        EXPECT_FALSE(hears(second, Key::enter)) << "the last press began the moment anew";
+        pass(0ms);
+        pass(FirstMoment::LENGTH);
+        EXPECT_TRUE(hears(second, Key::enter));
 
-        take_in(); // the last press began the moment anew
-        second.heard.clear();
-        press(Key::enter);
-        EXPECT_THAT(second.heard, testing::Contains(Kind::key_down));
+        stack.let_go();
+        EXPECT_FALSE(hears(second, Key::enter)) << "it waited behind another screen, and is new";
     }
 }
 
-TEST_F(PanelStackTest, AnotherPageIsNewAndAStepBackIsNot) {
-    second.holds = Grip::modal;
-    const struct {
-        const char* page;
-        bool is_new;
-    } STEPS[] = {
-        {"selling", true}, {"selling/Potion", true}, {"selling", false}, {"selling/Pot", true}, {"buying", true},
-        {"", false},       {"Annabel", true},        {"Anna", true}};
-    take_in();
-    for (const auto& step : STEPS) {
-        second.shows = step.page;
-        second.heard.clear();
-        press(Key::enter);
-        EXPECT_EQ(second.heard.size(), step.is_new ? 1u : 2u) << step.page;
-        take_in();
-    }
+TEST_F(PanelStackTest, AQuestionBehindAPanelWithAllKeysIsNewWhenThatCloses) {
+    second.holds = Grip::modal; // somebody types
+    third.holds = Grip::halts;
+    third.asks = "Be my friend?";
+    for (int frame = 0; frame < 2; ++frame) pass(1s);
+    press(Key::backspace);
+    EXPECT_EQ(second.holds, Grip::closed);
+    press(Key::backspace);
+    EXPECT_EQ(third.holds, Grip::halts);
 }
 
-TEST_F(PanelStackTest, WhatWaitedBehindAnotherScreenIsNewWhenItIsSeenAgain) {
-    second.holds = Grip::halts;
-    take_in();
-    stack.let_go();
-    EXPECT_TRUE(press(Key::escape));
-    EXPECT_EQ(second.holds, Grip::halts);
+TEST_F(PanelStackTest, TheSecondHalfOfADoubleClickEndsAtWhatTheFirstHasOpened) {
+    const auto click = [&](Probe& probe) {
+        pass(110ms);
+        probe.heard.clear();
+        pointer(Kind::mouse_down);
+        pointer(Kind::mouse_up);
+        return !probe.heard.empty();
+    };
+    EXPECT_TRUE(click(third));
+    second.holds = Grip::beside;
+    EXPECT_FALSE(click(third)) << "nor does it reach what lies behind";
+    EXPECT_TRUE(second.heard.empty() && !first.heard.empty());
+    EXPECT_TRUE(click(second));
+    EXPECT_TRUE(click(second)) << "on the same page both count";
+    second.shows = "selling";
+    EXPECT_FALSE(click(second));
+    second.shows = "selling/Potion";
+    pass(FirstMoment::LENGTH);
+    EXPECT_TRUE(click(second));
 }
 
 TEST_F(PanelStackTest, WhoTookThePressGetsTheDragAndItsEnd) {
@@ -180,7 +187,6 @@ TEST_F(PanelStackTest, WhoTookThePressGetsTheDragAndItsEnd) {
 
 TEST_F(PanelStackTest, APressReachesNothingBehindAModalPanel) {
     second.holds = Grip::modal;
-    take_in();
     EXPECT_TRUE(pointer(Kind::mouse_down));
     EXPECT_THAT(first.heard, ElementsAre(Kind::mouse_down));
     EXPECT_THAT(third.heard, IsEmpty());

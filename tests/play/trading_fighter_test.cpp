@@ -43,7 +43,7 @@ protected:
     // She trades until it is her turn, and takes these entries and whoever is aimed at.
     void choose(std::initializer_list<std::string_view> entries) {
         trade_until([&] { return menu() || ann.net().battle()->recap(); });
-        ground.pass(300ms); // a new menu is deaf
+        ground.pass(300ms); // the map may still be on its way out
         for (const std::string_view entry : entries) {
             for (int tries = 0; tries < 10 && menu() && !menu()->entries()[menu()->cursor()].starts_with(entry);
                  ++tries) {

@@ -31,9 +31,10 @@ std::string told(ControllerInputBridge::Settings settings, const std::vector<Eve
     ControllerInputBridge bridge(settings);
     bridge.translate({{.kind = Kind::pad_added, .text = "Pad", .device = PAD},
                       {.kind = Kind::pad_added, .text = "Stick", .device = JOYSTICK, .plain_pad = true},
-                      {.kind = Kind::pad_added, .text = "Android ACCELEROMETER", .device = SENSOR, .plain_pad = true}});
+                      {.kind = Kind::pad_added, .text = "Android ACCELEROMETER", .device = SENSOR, .plain_pad = true}},
+                     Tick{1h});
     std::string text;
-    for (const Event& event : bridge.translate(events)) {
+    for (const Event& event : bridge.translate(events, Tick{1h})) {
         if (event.kind == Kind::key_down) text += " +" + key_name(event.key);
         if (event.kind == Kind::key_up) text += " -" + key_name(event.key);
         if (event.kind == Kind::quick_slot)
@@ -79,6 +80,33 @@ TEST(ControllerInputBridge, PadsBecomeKeysAndQuickSlots) {
 
     EXPECT_EQ(told({.ignore_sensors = true}, {axis(LX, 1, SENSOR), axis(LY, 1, JOYSTICK)}), "+Down");
     EXPECT_EQ(told({.enabled = false}, {down(0), key_down}), "+Up");
+}
+
+TEST(ControllerInputBridge, OnlyADirectionThatAPadHoldsRepeats) {
+    const struct {
+        const char* what;
+        std::vector<Event> first, later;
+        int repeats;
+    } CASES[] = {
+        {"the D-pad", {down(12)}, {}, 8},
+        {"the stick", {axis(LY, 1)}, {}, 8},
+        {"let go", {down(12)}, {up(12)}, 0},
+        {"the last one pressed", {down(12), down(13)}, {up(12)}, 8},
+        {"a button", {down(0)}, {}, 0},
+        {"a keyboard repeats by itself", {down(12), key(Kind::key_down, Key::down)}, {up(12)}, 0},
+    };
+    for (const auto& one : CASES) {
+        ControllerInputBridge bridge({});
+        Tick now{1h};
+        bridge.translate({{.kind = Kind::pad_added, .text = "Pad", .device = PAD}}, now);
+        bridge.translate(one.first, now);
+        bridge.translate(one.later, now += 100ms);
+        int repeats = 0;
+        for (int frame = 0; frame < 90; ++frame) {
+            for (const Event& event : bridge.translate({}, now += 10ms)) repeats += event.repeated;
+        }
+        EXPECT_EQ(repeats, one.repeats) << one.what;
+    }
 }
 
 } // namespace

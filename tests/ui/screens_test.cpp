@@ -25,9 +25,10 @@ public:
     }
     void draw(Canvas&, const Pointer&) override { drawn_ += name_; }
 
+    std::string question() const override { return asks; }
     std::string page() const override { return shows; }
 
-    std::string heard, shows;
+    std::string heard, asks, shows;
     int presses = 0;
 
 private:
@@ -40,16 +41,18 @@ void pass(Screens& screens, std::chrono::milliseconds time) {
     static Tick now{1h};
     screens.update(now += time, {100, 100});
 }
-// What has opened is known by now.
-void take_in(Screens& screens) {
-    for (int frame = 0; frame < 2; ++frame) pass(screens, FirstMoment::LENGTH);
-}
 
 void key(Screens& screens, char letter, bool down = true) {
     Event event;
     event.kind = down ? Event::Kind::key_down : Event::Kind::key_up;
     event.key = Key(letter);
     screens.handle(event, VIEWPORT);
+}
+void press(Screens& screens, char letter) {
+    for (const bool down : {true, false}) key(screens, letter, down);
+}
+void click(Screens& screens, Point at = {50, 50}) {
+    screens.handle({.kind = Event::Kind::mouse_down, .button = 1, .at = at}, VIEWPORT);
 }
 
 TEST(Screens, OnlyTheTopmostHearsAndStandsBeforeTheLowest) {
@@ -59,16 +62,13 @@ TEST(Screens, OnlyTheTopmostHearsAndStandsBeforeTheLowest) {
     std::string drawn;
     Listener town(io, 't', drawn), form(io, 'f', drawn), hair(io, 'h', drawn);
     const auto lowest = screens.open(town), middle = screens.open(form);
-    take_in(screens);
     key(screens, 'a');
     {
         const auto top = screens.open(hair);
-        take_in(screens);
         key(screens, 'a'); // is held since before
         key(screens, 'b');
         screens.draw(canvas, VIEWPORT);
     }
-    take_in(screens);
     key(screens, 'b');
     key(screens, 'b', false);
     key(screens, 'b');
@@ -88,7 +88,6 @@ TEST(Screens, AScriptWaitsForTheAnswerAndTheScreenCloses) {
     asio::co_spawn(
         io, [&]() -> asio::awaitable<void> { answer = co_await screens.ask(question); }, asio::detached);
     io.poll();
-    take_in(screens);
     key(screens, '\r');
     key(screens, '\r', false);
     key(screens, '\r'); // pressed twice within one frame
@@ -100,46 +99,64 @@ TEST(Screens, AScriptWaitsForTheAnswerAndTheScreenCloses) {
     EXPECT_EQ(question.heard, "\r\r");
 }
 
-TEST(Screens, TheSecondHalfOfADoubleClickDecidesNothingOnTheNextOne) {
+TEST(Screens, WhatHasComeByItselfTakesNoAnswerAtFirstAndWhatAPressHasOpenedDoes) {
+    asio::io_context io;
+    Screens screens;
+    std::string drawn;
+    Listener map(io, 'm', drawn), question(io, 'q', drawn);
+    question.asks = "Keep Mage as your class?";
+    const auto lowest = screens.open(map);
+    press(screens, '\r');
+    EXPECT_EQ(map.heard, "\r");
+
+    const auto shown = screens.open(question);
+    const auto answers = [&] {
+        question.heard.clear();
+        for (const char letter : {'\r', 'd'}) press(screens, letter);
+        return question.heard != "d"; // which only moves the choice
+    };
+    EXPECT_FALSE(answers());
+    EXPECT_TRUE(screens.use_finger({.kind = Event::Kind::finger_down}, VIEWPORT)) << "nobody makes a mouse of it";
+    pass(screens, 0ms);
+    pass(screens, 299ms);
+    EXPECT_FALSE(answers());
+    pass(screens, 0ms);
+    pass(screens, 299ms);
+    EXPECT_FALSE(answers()) << "whoever presses again and again hasn't looked yet";
+    pass(screens, 0ms);
+    pass(screens, 300ms);
+    EXPECT_TRUE(answers());
+    EXPECT_FALSE(screens.use_finger({.kind = Event::Kind::finger_down}, VIEWPORT));
+    question.asks = "Which one, then?";
+    EXPECT_FALSE(answers());
+}
+
+TEST(Screens, TheSecondHalfOfADoubleClickPressesNothingOnWhatTheFirstHasOpened) {
     asio::io_context io;
     Screens screens;
     std::string drawn;
     Listener hair(io, 'h', drawn), classes(io, 'c', drawn);
     const auto first = screens.open(hair);
-    take_in(screens);
-    const Event press{.kind = Event::Kind::mouse_down, .button = 1}, finger{.kind = Event::Kind::finger_down};
-    const auto press_all = [&] {
-        screens.handle(press, VIEWPORT);
-        for (const char letter : {'\r', 'd'}) {
-            key(screens, letter);
-            key(screens, letter, false);
-        }
-        return screens.use_finger(finger, VIEWPORT);
+    const auto second_click = [&](Listener& on, std::chrono::milliseconds after, Point at = {53, 46}) {
+        pass(screens, after);
+        on.presses = 0;
+        click(screens, at);
+        return on.presses == 1;
     };
+    click(screens);
+    EXPECT_TRUE(second_click(hair, 110ms)) << "on the same page both count";
     {
         const auto second = screens.open(classes);
-        EXPECT_TRUE(press_all()) << "nobody makes a mouse of that finger";
-        pass(screens, 0ms);
-        pass(screens, 299ms);
-        press_all();
-        EXPECT_EQ(classes.heard, "dd") << "it moves the choice";
-        EXPECT_EQ(classes.presses, 0);
-        pass(screens, 1ms);
-        press_all();
-        EXPECT_EQ(classes.presses, 0) << "whoever presses again and again hasn't looked yet";
-        classes.heard = "dd";
-        take_in(screens);
-        EXPECT_FALSE(press_all());
-        EXPECT_EQ(classes.heard, "dd\rd");
-        EXPECT_EQ(classes.presses, 1);
-
-        classes.shows = "a question of its own";
-        press_all();
-        EXPECT_EQ(classes.presses, 1);
-        take_in(screens);
+        EXPECT_FALSE(second_click(classes, 110ms));
+        EXPECT_TRUE(second_click(classes, 110ms));
+        classes.shows = "Take this one?";
+        EXPECT_FALSE(second_click(classes, 299ms));
+        classes.shows = "";
+        EXPECT_TRUE(second_click(classes, 300ms));
+        classes.shows = "Take this one?";
+        EXPECT_TRUE(second_click(classes, 110ms, {53, 80})) << "a button elsewhere";
     }
-    press_all();
-    EXPECT_EQ(hair.presses, 0) << "nor on the one before, which was out of sight";
+    EXPECT_FALSE(second_click(hair, 110ms, {53, 80})) << "nor on the one before, which was out of sight";
 }
 
 } // namespace

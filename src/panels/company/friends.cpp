@@ -56,7 +56,7 @@ void FriendsUI::respond(bool accepted) {
     play_.sound(accepted ? "menu_confirm" : "menu_cancel");
 }
 
-std::string FriendsUI::page() const { return is_asked() ? play_.net.panels().friend_requests.front().from : ""; }
+std::string FriendsUI::question() const { return is_asked() ? play_.net.panels().friend_requests.front().from : ""; }
 
 void FriendsUI::back() {
     if (is_asked()) return respond(false);

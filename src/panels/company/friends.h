@@ -31,7 +31,7 @@ public:
     bool handle(const Event& event, const Pointer& pointer) override;
     void update(Tick now) override;
     void draw(Canvas& canvas, const Pointer& pointer) override;
-    std::string page() const override;
+    std::string question() const override;
     void back() override;
     void make_way() override { open_ = false; } // a request waits for the end of the fight
 

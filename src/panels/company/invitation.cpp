@@ -22,7 +22,7 @@ Grip Invitation::grip() const {
     return current() && !waits ? Grip::beside : Grip::closed;
 }
 
-std::string Invitation::page() const { return current() ? current()->from : ""; }
+std::string Invitation::question() const { return current() ? current()->from : ""; }
 
 void Invitation::answer(bool accepted) {
     play_.net.send({{"type", accepted ? "party_invite_accept" : "party_invite_decline"},

@@ -19,7 +19,7 @@ public:
     bool handle(const Event& event, const Pointer& pointer) override;
     void update(Tick now) override;
     void draw(Canvas& canvas, const Pointer&) override { box_.draw(canvas, play_); }
-    std::string page() const override;
+    std::string question() const override;
     void back() override { answer(false); }
     void make_way() override {} // the invitation waits
 

@@ -80,10 +80,11 @@ void AuctionView::refused() {
 
 // ---- Keeping up with the server -------------------------------------------------------------------------------------
 
-void AuctionView::update(Tick, const Rect&) {
+void AuctionView::update(Tick now, const Rect&) {
     std::vector<std::string> ids;
     for (const AuctionRow& row : listings()) ids.push_back(row.auction_id);
     cursor_.follow(std::move(ids), MOST_ROWS);
+    cursor_.update(now);
     follow_bag();
 }
 
@@ -160,9 +161,8 @@ void AuctionView::carry_out(Deed deed) {
 }
 
 void AuctionView::offer(bool buys_out) {
-    if (listings().empty()) return;
+    if (listings().empty() || cursor_.refuses()) return;
     const AuctionRow& row = listings()[std::size_t(cursor_.list().chosen())];
-    if (row.auction_id != drawn_) return; // somebody else has just bought the one that was meant
     const std::optional<std::int64_t> amount = buys_out ? row.buyout : row.least_bid();
     if (amount) play_.net.send({{"type", "auction_bid"}, {"auction_id", row.auction_id}, {"amount", *amount}});
 }
@@ -298,7 +298,6 @@ void AuctionView::draw_buttons(Canvas& canvas, const std::vector<Rect>& places, 
 
 // The listings get the room that all else leaves.
 void AuctionView::draw(Canvas& canvas, const Rect& room, const Pointer& pointer) {
-    drawn_ = cursor_.name();
     deeds_.clear();
     const std::vector<Note> above = fitted(notes_above_sliders(), room.w, !draft_);
     const std::vector<Note> below = fitted(notes_below_sliders(), room.w, true);

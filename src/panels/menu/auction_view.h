@@ -28,7 +28,7 @@ public:
     // Steps from a draft to the listings.
     bool back() override;
     // A draft is a page of its own, since the same keys begin it, post it, and bid.
-    std::string page() const override { return draft_ ? "draft" : "bids " + std::to_string(cursor_.falls()); }
+    std::string page() const override { return draft_ ? "draft" : ""; }
     void update(Tick now, const Rect& room) override;
     void draw(Canvas& canvas, const Rect& room, const Pointer& pointer) override;
 
@@ -75,7 +75,6 @@ private:
     ClickAreas<std::size_t> rows_;
     ClickAreas<Deed> deeds_;
     std::size_t chosen_ = 0; // the button that Return presses
-    std::string drawn_;      // the listing under the cursor as it was last seen
     std::optional<AuctionDraft> draft_;
 };
 

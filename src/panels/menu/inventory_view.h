@@ -21,7 +21,6 @@ public:
     void closed() override;
     bool handle(const Event& event, const Pointer& pointer) override;
     bool back() override;
-    std::string page() const override { return asked_ ? asked_->name : ""; }
     void update(Tick now, const Rect& room) override;
     // What the cursor is on can be listed at the auction house, also when the bag was never opened.
     void listen(Tick now) override;

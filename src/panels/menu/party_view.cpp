@@ -50,13 +50,14 @@ int PartyView::reached() const {
     return play_.aim() || kicked_.count() == 0 ? target_.list().chosen() : kicked_.list().chosen() + 1;
 }
 
-void PartyView::update(Tick, const Rect& room) {
+void PartyView::update(Tick now, const Rect& room) {
     const std::vector<PlayerPtr> all = members();
     std::vector<std::string> ids;
     for (const PlayerPtr& member : all) ids.push_back(member->id);
     target_.follow(ids, static_cast<int>(ids.size()));
     if (ids.empty()) return;
     kicked_.follow({ids.begin() + 1, ids.end()}, static_cast<int>(ids.size()));
+    kicked_.update(now);
 
     // Members are shown from as far up as still shows the one whom the keys have come to.
     int free = room.h - HEAD - FOOT;
@@ -81,7 +82,7 @@ bool PartyView::handle(const Event& event, const Pointer& pointer) {
     const Key key = newly_pressed(event);
     if (key == Key('l')) {
         play_.net.send({{"type", "party_leave"}});
-    } else if (key == Key('k') && leads() && kicked_.count() > 0) {
+    } else if (key == Key('k') && leads() && kicked_.count() > 0 && !kicked_.refuses()) {
         play_.net.send({{"type", "party_kick"}, {"target", kicked_.name()}});
     } else {
         return false;

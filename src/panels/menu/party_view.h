@@ -18,7 +18,6 @@ public:
     bool handle(const Event& event, const Pointer& pointer) override;
     void update(Tick now, const Rect& room) override;
     int wanted_height(int width) const override;
-    std::string page() const override { return std::to_string(kicked_.falls()); }
     void draw(Canvas& canvas, const Rect& room, const Pointer& pointer) override;
 
 private:

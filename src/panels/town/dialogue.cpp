@@ -57,7 +57,6 @@ Dialogue::Speaker Dialogue::speaker_of(const Townsman& townsman) {
 }
 
 void Dialogue::show(Speaker speaker, std::string_view text, Question question) {
-    ++said_;
     speaker_ = std::move(speaker);
     text_ = trim(replace_all(std::string(text), "\r", ""));
     if (text_.empty()) text_ = "...";

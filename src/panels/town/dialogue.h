@@ -28,7 +28,8 @@ public:
     bool handle(const Event& event, const Pointer& pointer) override;
     void update(Tick now) override;
     void draw(Canvas& canvas, const Pointer& pointer) override;
-    std::string page() const override { return std::to_string(said_); }
+    // The priest speaks up by himself.
+    std::string question() const override { return question_ == Question::priest ? text_ : ""; }
     void back() override;
 
 private:
@@ -47,7 +48,6 @@ private:
 
     Speaker speaker_;
     std::string text_; // empty while nothing is said
-    int said_ = 0;     // lines and questions so far
     Tick until_, is_missed_until_{};
     Question question_ = Question::none;
     MapId asked_on_; // the map; whoever is taken to another one has left the inn

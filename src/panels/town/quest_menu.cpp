@@ -52,6 +52,10 @@ void QuestMenu::make_rows() {
     const QuestLog& log = play_.net.panels().quests;
     revision_ = log.revision();
     keep_accepted(std::exchange(rows_, build_quest_menu_items(log, tab_, play_.net.wall_time(), play_.player().level)));
+    follow_rows();
+}
+
+void QuestMenu::follow_rows() {
     std::vector<std::string> ids;
     for (const QuestRow& row : rows_) ids.push_back(row.quest.id);
     cursor_.follow(std::move(ids), list().h / pitch());
@@ -135,6 +139,11 @@ void QuestMenu::act() {
     const QuestRow& row = rows_[std::size_t(cursor_.list().chosen())];
     if (row.deed == Deed::noop) return;
     play_.net.send({{"type", row.deed == Deed::accept ? "quest_accept" : "quest_turnin"}, {"quest_id", row.quest.id}});
+    // What he hands in is out of his hands, however long the server takes to say so: his next press is for the next
+    // one.
+    if (row.deed != Deed::turnin) return;
+    rows_.erase(rows_.begin() + cursor_.list().chosen());
+    follow_rows();
 }
 
 // ---- How it looks ---------------------------------------------------------------------------------------------------

@@ -11,7 +11,7 @@
 
 namespace qm {
 
-// The quests, at somebody who gives them. It only asks: the rows change when the server has answered.
+// The quests, at somebody who gives them. It only asks: the server's answer makes the rows anew.
 class QuestMenu final : public Panel {
 public:
     explicit QuestMenu(Play& play) : Panel(play, "QUEST") {}
@@ -22,8 +22,6 @@ public:
     bool handle(const Event& event, const Pointer& pointer) override;
     void update(Tick now) override;
     void draw(Canvas& canvas, const Pointer& pointer) override;
-    // When a quest has left the list, the next one stands under the cursor.
-    std::string page() const override { return std::to_string(revision_); }
     void back() override;
 
 private:
@@ -35,6 +33,7 @@ private:
 
     void ask_for_list();
     void make_rows();
+    void follow_rows();
     void keep_accepted(std::vector<QuestRow> before);
     void turn_to(QuestTab tab);
     void act();

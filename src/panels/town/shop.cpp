@@ -42,9 +42,7 @@ void Shop::enter(State state) {
 }
 
 std::string Shop::page() const {
-    if (!shows_list()) return {};
-    const std::string list = fmt::format("{} {}", state_ == State::buying ? "buying" : "selling", list_.falls());
-    return prompt_ ? list + "/" + prompt_->item_name() : list;
+    return fmt::format("{} {} {}", int(state_), list_.falls(), prompt_ ? prompt_->item_name() : "");
 }
 
 void Shop::back() {

@@ -38,6 +38,7 @@ TEST(Friends, AreMadeByKeyOrByClick) {
     EXPECT_TRUE(ann.shows("Friend request from Bob"));
     EXPECT_EQ(ann.grip(), Grip::halts);
     ann.photograph("friends_request");
+    ann.take_in();
 
     ann.key_down(Key::enter);
     ann.frame();
@@ -77,6 +78,29 @@ TEST(Friends, ASecondPressAnswersNoSecondPlayer) {
     }
     EXPECT_EQ(ann.sent("friend_accept").size(), 1u);
     EXPECT_TRUE(ann.shows("Friend request from Ann-Marie"));
+}
+
+TEST(Friends, ARequestTakesNoKeyThatWasMeantForTheChat) {
+    Playground ground;
+    Guest& ann = ground.join("Ann");
+    const auto strikes = [&](Key key, int times) {
+        for (int i = 0; i < times; ++i) {
+            ann.key_down(key);
+            ann.key_up(key);
+            ground.pass(110ms);
+        }
+    };
+    for (const Key key : {Key::backspace, Key::enter}) { // she deletes all that she wrote, or sends it
+        ann.press(Key('t'));
+        ann.type("hey");
+        ann.hears({{"type", "friend_request"}, {"from", "Bob"}});
+        ground.pass(2s);
+        strikes(key, 8);
+        EXPECT_EQ(ann.sent("friend_decline").size() + ann.sent("friend_accept").size(), 0u);
+        EXPECT_TRUE(ann.shows("Friend request from Bob"));
+    }
+    ann.press(Key('n'));
+    EXPECT_EQ(ann.sent("friend_decline").size(), 1u);
 }
 
 TEST(Friends, NoNoticeHidesWhoIsAsking) {

@@ -1,5 +1,7 @@
 #include <gmock/gmock.h>
 
+#include <set>
+
 #include "net/network_client.h"
 #include "tools/playground.h"
 
@@ -68,7 +70,29 @@ TEST_F(FaceToFace, TheServersWordsAreAllThatTheInviterReads) {
         ann.press(Key::enter);
         EXPECT_TRUE(ann.shows(answer));
         EXPECT_FALSE(ann.shows("Invited Bob"));
+        ground.pass(300ms); // nobody is spoken to twice within that time
     }
+}
+
+TEST_F(FaceToFace, WhoKicksOneMemberKicksNoOtherOneInHisPlace) {
+    Guest& cid = ground.join("Cid");
+    for (Guest* follower : {&bob, &cid}) ann.lead(*follower);
+    ann.open_menu("PARTY");
+    ann.delay = 150ms;
+    for (int press = 0; press < 10; ++press) {
+        ann.key_down(Key('k'));
+        ann.key_up(Key('k'));
+        ground.pass(110ms);
+    }
+    const auto kicked = [&] {
+        std::set<std::string> names;
+        for (const json::object& packet : ann.sent("party_kick")) names.emplace(packet.at("target").as_string());
+        return names;
+    };
+    EXPECT_THAT(kicked(), testing::ElementsAre("Bob"));
+    ground.pass(400ms);
+    ann.press(Key('k'));
+    EXPECT_THAT(kicked(), testing::ElementsAre("Cid"));
 }
 
 // Bob is invited, and the server is an hour away.

@@ -1,6 +1,8 @@
+#include "client/phone_controls.h"
 #include "panels/professions/recipe_list.h"
 #include "panels/professions/workers.h"
 #include "play/actions.h"
+#include "tools/devices.h"
 
 namespace qm {
 namespace {
@@ -60,6 +62,23 @@ TEST(CraftingMenu, MakesCharcoalAndAnIngotWhichOutlastALogin) {
     }
     EXPECT_EQ(xp_of(ann, "Crafting"), 14);
     EXPECT_EQ(xp_of(ann, "Smithing"), 18);
+}
+
+TEST(CraftingMenu, APointerThatAFingerLeftBehindOpensNoCard) {
+    Playground ground;
+    ground.use_phones({1366, 768});
+    Guest& ann = ground.join("Ann", carrying({{"Smithing Hammer", 1}}));
+    Touchscreen glass(ann);
+    const auto speak = [&] { glass.tap(place_of(ann, TouchButton::interact)); };
+    go_to_node(ann, "wm_blacksmith", "smithing");
+    speak();
+    const Point row = ann.place_of("Copper Ingot").value().centre();
+    glass.tap(row);
+    EXPECT_TRUE(ann.shows("Requires:"));
+    glass.tap(place_of(ann, TouchButton::menu));
+    glass.tap(row);
+    speak();
+    EXPECT_TRUE(ann.shows("Smithing Recipes") && !ann.shows("Requires:"));
 }
 
 TEST(CraftingMenu, RefusesUntilTheMaterialsHaveCome) {

@@ -45,7 +45,7 @@ TEST(Gatherer, OthersSeeHerMineAndTheOreOutlastsALogin) {
     EXPECT_THAT(bob.sent("prof_anim"), IsEmpty());
     EXPECT_EQ(count_of(ann, "Copper Ore"), 0);
 
-    ground.pass(500ms);
+    ground.pass(900ms);
     EXPECT_TRUE(ann.shows("Copper Ore x1  Mining +18 XP (lvl 1)"));
     EXPECT_THAT(bob.play().world.traces().bursts().at(0).sparks, SizeIs(3));
     EXPECT_FALSE(looks_ready(ann, rock) || work_of(ann, "Ann") || work_of(bob, "Ann"));
@@ -84,7 +84,7 @@ TEST(Gatherer, AnOaksOwnCrownFallsAndGrowsBackForAllAtOnce) {
     EXPECT_THAT(bob.play().world.traces().falls(), IsEmpty());
 
     Guest& cid = ground.join("Cid");
-    ground.pass(2900ms);
+    ground.pass(3200ms);
     EXPECT_FALSE(looks_ready(ann, BEFORE_HER));
     for (int i = 0; i < 20 && !looks_ready(ann, BEFORE_HER); ++i) ann.frame();
     for (Guest* guest : {&bob, &cid}) EXPECT_FALSE(looks_ready(*guest, BEFORE_HER)) << guest->me().name;

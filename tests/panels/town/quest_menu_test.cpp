@@ -178,6 +178,18 @@ TEST_F(QuestMenuTest, TheCursorStaysOnItsQuestWhenTheDayChanges) {
     EXPECT_EQ(ann.sent("quest_accept").at(0).at("quest_id"), "story_a");
 }
 
+TEST_F(QuestMenuTest, OnASlowLineEachPressHandsInTheNextOne) {
+    ann.talk_to("Reke");
+    ann.delay = 1h;
+    ann.hears(
+        {{"type", "quest_state"}, {"state", parse_json(R"({"active": {"story_a": {"completed": true}, "story_b": {},
+                                                   "rep_slime_cleaner": {"completed": true}}})")}});
+    for (const Key key : {Key::left, Key::enter, Key::enter, Key::enter}) ann.press(key);
+    std::vector<std::string> handed_in;
+    for (const json::object& packet : ann.sent("quest_turnin")) handed_in.push_back(text_or(packet, "quest_id", ""));
+    EXPECT_THAT(handed_in, ElementsAre("story_a", "rep_slime_cleaner"));
+}
+
 TEST_F(QuestMenuTest, WithoutDefinitionsItAsksOnceASecondWhileItIsOpen) {
     ann.talk_to("Reke");
     ann.delay = 1h;
