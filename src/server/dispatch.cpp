@@ -39,49 +39,56 @@ namespace {
 struct VisitRoute {
     std::string_view type;
     void (*handle)(const Visit&);
+    std::size_t pays_one_byte_in = Work::EACH; // of what it makes the server say, to whomever
 };
+
 // Whether a packet is also handled when its sender has no hit points left.
 enum class Fallen { held_back, pass_in_a_fight, pass };
+constexpr Fallen FOR_THE_STANDING = Fallen::held_back, FOR_THE_FALLEN = Fallen::pass,
+                 FOR_FALLEN_FIGHTERS = Fallen::pass_in_a_fight;
+
+// How long a packet's line may be, for others hear much of what stands in it. Honest ones have up to 300 bytes, about
+// one turn of a fight 1 KB, and 3 KB for each boss who fights. What somebody types is cut by its handler.
+constexpr std::size_t SHORT = 1'000, TURN = 16'000, TYPED = LONGEST_REPORT, FIGHTERS = 200'000, SHEET = SIZE_MAX;
+
 struct PacketRoute {
     std::string_view type;
     void (*handle)(const Request&);
-    Fallen fallen = Fallen::held_back;
-    std::size_t longest_in_a_fight = 0; // 0 when it isn't for a fight
+    std::size_t longest = SHORT;
+    Fallen fallen = FOR_THE_STANDING;
+    std::size_t pays_one_byte_in = Work::EACH;
 };
-
-// Of a line about one turn, and of one that describes all fighters. Honest ones have 1 KB, and 3 KB for each boss.
-constexpr std::size_t TURN = 16'000, FIGHTERS = 200'000;
-constexpr Fallen FOR_THE_FALLEN = Fallen::pass, FOR_FALLEN_FIGHTERS = Fallen::pass_in_a_fight;
+constexpr std::size_t OF_A_LIST = Work::OF_A_LIST, NONE = Work::NONE;
 
 constexpr std::array VISIT_ROUTES{
     VisitRoute{"version_request", handle_version_request},
     VisitRoute{"download_request", handle_download_request},
     VisitRoute{"register", handle_register},
     VisitRoute{"login", handle_login},
-    VisitRoute{"request_player_list", handle_player_list},
+    VisitRoute{"request_player_list", handle_player_list, Work::OF_A_LIST},
     VisitRoute{"world_time_request", handle_world_time_request},
     VisitRoute{"weather_state_request", handle_weather_request},
 };
 
 constexpr std::array PACKET_ROUTES{
-    PacketRoute{"move", handle_move},
-    PacketRoute{"ping", handle_ping, FOR_THE_FALLEN},
-    PacketRoute{"player_update", handle_player_update, FOR_FALLEN_FIGHTERS},
+    PacketRoute{"move", handle_move, SHORT, FOR_THE_STANDING, NONE},
+    PacketRoute{"ping", handle_ping, SHORT, FOR_THE_FALLEN},
+    PacketRoute{"player_update", handle_player_update, LONGEST_REPORT, FOR_FALLEN_FIGHTERS},
     PacketRoute{"door_state", handle_door_state},
-    PacketRoute{"leaderboard_request", handle_leaderboard_request},
+    PacketRoute{"leaderboard_request", handle_leaderboard_request, SHORT, FOR_THE_STANDING, OF_A_LIST},
 
     PacketRoute{"quest_list", handle_quest_list},
     PacketRoute{"quest_accept", handle_quest_accept},
     PacketRoute{"quest_turnin", handle_quest_turnin},
-    PacketRoute{"auction_snapshot", handle_auction_snapshot},
-    PacketRoute{"auction_list", handle_auction_list},
+    PacketRoute{"auction_snapshot", handle_auction_snapshot, SHORT, FOR_THE_STANDING, OF_A_LIST},
+    PacketRoute{"auction_list", handle_auction_list, TURN},
     PacketRoute{"auction_bid", handle_auction_bid},
     PacketRoute{"inn_rest", handle_inn_rest},
 
-    PacketRoute{"sprite_upload", handle_sprite_upload},
+    PacketRoute{"sprite_upload", handle_sprite_upload, SHEET},
     PacketRoute{"sprite_request", handle_sprite_request},
-    PacketRoute{"shop_select_premium_skin", handle_select_skin, FOR_THE_FALLEN},
-    PacketRoute{"shop_select_premium_familiar", handle_select_familiar, FOR_THE_FALLEN},
+    PacketRoute{"shop_select_premium_skin", handle_select_skin, SHORT, FOR_THE_FALLEN},
+    PacketRoute{"shop_select_premium_familiar", handle_select_familiar, SHORT, FOR_THE_FALLEN},
 
     PacketRoute{"prof_anim", handle_prof_anim},
     PacketRoute{"prof_spark", handle_prof_spark},
@@ -90,10 +97,10 @@ constexpr std::array PACKET_ROUTES{
     PacketRoute{"prof_lock", handle_prof_lock},
     PacketRoute{"prof_cooldown_req", handle_prof_cooldown_request},
 
-    PacketRoute{"chat", handle_chat},
-    PacketRoute{"whisper", handle_whisper},
-    PacketRoute{"emote", handle_emote},
-    PacketRoute{"command", handle_command},
+    PacketRoute{"chat", handle_chat, TYPED},
+    PacketRoute{"whisper", handle_whisper, TYPED},
+    PacketRoute{"emote", handle_emote, TYPED},
+    PacketRoute{"command", handle_command, TYPED},
     PacketRoute{"friend_request", handle_friend_request},
     PacketRoute{"friend_accept", handle_friend_accept},
     PacketRoute{"friend_decline", handle_friend_decline},
@@ -106,28 +113,28 @@ constexpr std::array PACKET_ROUTES{
     PacketRoute{"party_promote", handle_party_promote},
     PacketRoute{"party_disband", handle_party_disband},
     PacketRoute{"field_spell", handle_field_spell},
-    PacketRoute{"party_sync_request", handle_party_sync_request, FOR_FALLEN_FIGHTERS},
+    PacketRoute{"party_sync_request", handle_party_sync_request, SHORT, FOR_FALLEN_FIGHTERS},
 
-    PacketRoute{"battle_enemies", handle_battle_enemies, FOR_FALLEN_FIGHTERS, FIGHTERS},
-    PacketRoute{"battle_start", handle_battle_start, FOR_FALLEN_FIGHTERS, FIGHTERS},
-    PacketRoute{"battle_reinforce", handle_battle_reinforce, FOR_FALLEN_FIGHTERS, FIGHTERS},
-    PacketRoute{"battle_active_turn", handle_battle_active_turn, FOR_FALLEN_FIGHTERS, TURN},
-    PacketRoute{"battle_action", handle_battle_action, FOR_FALLEN_FIGHTERS, TURN},
-    PacketRoute{"battle_action_forward", handle_battle_action_forward, FOR_FALLEN_FIGHTERS, TURN},
-    PacketRoute{"battle_resolved_action", handle_battle_resolved_action, FOR_FALLEN_FIGHTERS, TURN},
-    PacketRoute{"status_update", handle_status_update, FOR_FALLEN_FIGHTERS, TURN},
-    PacketRoute{"battle_sync", handle_battle_sync, FOR_FALLEN_FIGHTERS, FIGHTERS},
-    PacketRoute{"battle_log", handle_battle_log, FOR_FALLEN_FIGHTERS, TURN},
-    PacketRoute{"battle_ally_finished", handle_battle_ally_finished, FOR_FALLEN_FIGHTERS, TURN},
-    PacketRoute{"battle_victory", handle_battle_victory, FOR_FALLEN_FIGHTERS, FIGHTERS},
-    PacketRoute{"victory_dismiss", handle_victory_dismiss, FOR_FALLEN_FIGHTERS, TURN},
-    PacketRoute{"battle_end", handle_battle_end, FOR_FALLEN_FIGHTERS, TURN},
-    PacketRoute{"battle_flee", handle_battle_flee, FOR_FALLEN_FIGHTERS, TURN},
-    PacketRoute{"battle_leave", handle_battle_leave, FOR_FALLEN_FIGHTERS, TURN},
+    PacketRoute{"battle_enemies", handle_battle_enemies, FIGHTERS, FOR_FALLEN_FIGHTERS},
+    PacketRoute{"battle_start", handle_battle_start, FIGHTERS, FOR_FALLEN_FIGHTERS},
+    PacketRoute{"battle_reinforce", handle_battle_reinforce, FIGHTERS, FOR_FALLEN_FIGHTERS},
+    PacketRoute{"battle_active_turn", handle_battle_active_turn, TURN, FOR_FALLEN_FIGHTERS},
+    PacketRoute{"battle_action", handle_battle_action, TURN, FOR_FALLEN_FIGHTERS},
+    PacketRoute{"battle_action_forward", handle_battle_action_forward, TURN, FOR_FALLEN_FIGHTERS},
+    PacketRoute{"battle_resolved_action", handle_battle_resolved_action, TURN, FOR_FALLEN_FIGHTERS},
+    PacketRoute{"status_update", handle_status_update, TURN, FOR_FALLEN_FIGHTERS},
+    PacketRoute{"battle_sync", handle_battle_sync, FIGHTERS, FOR_FALLEN_FIGHTERS},
+    PacketRoute{"battle_log", handle_battle_log, TURN, FOR_FALLEN_FIGHTERS},
+    PacketRoute{"battle_ally_finished", handle_battle_ally_finished, TURN, FOR_FALLEN_FIGHTERS},
+    PacketRoute{"battle_victory", handle_battle_victory, FIGHTERS, FOR_FALLEN_FIGHTERS},
+    PacketRoute{"victory_dismiss", handle_victory_dismiss, TURN, FOR_FALLEN_FIGHTERS},
+    PacketRoute{"battle_end", handle_battle_end, TURN, FOR_FALLEN_FIGHTERS},
+    PacketRoute{"battle_flee", handle_battle_flee, TURN, FOR_FALLEN_FIGHTERS},
+    PacketRoute{"battle_leave", handle_battle_leave, TURN, FOR_FALLEN_FIGHTERS},
 
-    PacketRoute{"boss_cooldown_request", handle_boss_cooldown_request, FOR_FALLEN_FIGHTERS},
-    PacketRoute{"boss_cooldown_set", handle_boss_cooldown_request, FOR_FALLEN_FIGHTERS},
-    PacketRoute{"level_up_fx", handle_level_up_fx, FOR_FALLEN_FIGHTERS},
+    PacketRoute{"boss_cooldown_request", handle_boss_cooldown_request, SHORT, FOR_FALLEN_FIGHTERS},
+    PacketRoute{"boss_cooldown_set", handle_boss_cooldown_request, SHORT, FOR_FALLEN_FIGHTERS},
+    PacketRoute{"level_up_fx", handle_level_up_fx, SHORT, FOR_FALLEN_FIGHTERS},
 };
 
 template <class Routes>
@@ -146,16 +153,6 @@ bool held_back(const Request& request, Fallen rule) {
     return true;
 }
 
-// The members of a fight hear whatever its packets make the server say, and a short one can make it repeat a long
-// answer. So the sender pays for all that they hear.
-void handle_in_a_fight(const PacketRoute& route, const Request& request, std::size_t length) {
-    if (length > route.longest_in_a_fight) throw std::runtime_error("the packet is too long");
-    const std::uint64_t& told = request.server.outbox.stats.bytes_by_name;
-    const std::uint64_t before = told;
-    route.handle(request);
-    request.session.allowance.spend(told - before);
-}
-
 } // namespace
 
 std::vector<std::string_view> known_packets() {
@@ -165,9 +162,12 @@ std::vector<std::string_view> known_packets() {
     return types;
 }
 
-void dispatch(const Visit& visit) {
+void dispatch(const Visit& visit, std::size_t length, Work& work) {
     const std::string type = text_or(visit.packet, "type", "");
-    if (const auto route = find_route(VISIT_ROUTES, type); route != VISIT_ROUTES.end()) return route->handle(visit);
+    if (const auto route = find_route(VISIT_ROUTES, type); route != VISIT_ROUTES.end()) {
+        work.pays_one_byte_in(route->pays_one_byte_in);
+        return route->handle(visit);
+    }
 
     PlayerRecord* player = visit.session.logged_in() ? visit.server.players.find(visit.session.player) : nullptr;
     if (!player) return;
@@ -176,9 +176,11 @@ void dispatch(const Visit& visit) {
 
     const Request request{visit.server, visit.session, *player, visit.packet, visit.now};
     try {
-        if (held_back(request, known ? route->fallen : Fallen::held_back)) return;
+        if (held_back(request, known ? route->fallen : FOR_THE_STANDING)) return;
         if (!known) return;
-        if (route->longest_in_a_fight > 0) return handle_in_a_fight(*route, request, visit.length);
+        if (length > route->longest) throw std::runtime_error("the packet is too long");
+        // A word of the staff's may move everybody.
+        work.pays_one_byte_in(visit.server.staff.is_staff(request.id()) ? NONE : route->pays_one_byte_in);
         route->handle(request);
     } catch (const std::exception& error) {
         log_line("[SERVER][PROC][ERR] pid={} type={} exc={}", visit.session.player, escape_control(type), error.what());

@@ -34,8 +34,10 @@ using Error = boost::system::error_code;
 constexpr auto QUIETLY = asio::as_tuple(asio::use_awaitable);
 constexpr auto HANDSHAKE_TIME = std::chrono::seconds(10);
 constexpr auto UPDATE_EVERY = std::chrono::milliseconds(100);
-// One connection reads at most this much before the others have their turn.
+// One connection reads at most this much, and is worked for at most this long, before the others have their turn.
 constexpr std::size_t READ_BYTES = 16 * 1024;
+constexpr auto TURN = std::chrono::milliseconds(1);
+constexpr int MODEST_BYTES = 20 * 1024; // of a download on its way; the system counts them twice
 
 std::string text_of(const tcp::endpoint& peer) { return fmt::format("{}:{}", peer.address().to_string(), peer.port()); }
 
@@ -86,6 +88,7 @@ public:
         if (!id_) co_return close();
 
         while (co_await receive()) {
+            Tick turn_ends = tick_now() + TURN;
             while (auto line = next_line()) {
                 if (line->too_long) {
                     reception_.refuse(id_, "its line is too long");
@@ -93,10 +96,13 @@ public:
                 }
                 reception_.received(id_, line->text, Moment::now());
                 while (!closed_ && !reception_.may_speak(id_)) co_await sleep();
+                if (tick_now() >= turn_ends) {
+                    co_await let_others_speak();
+                    turn_ends = tick_now() + TURN;
+                }
                 if (closed_) break;
             }
-            // Whoever always has more to say lets the others speak in between.
-            co_await asio::post(socket_.get_executor(), asio::use_awaitable);
+            co_await let_others_speak();
         }
         if (const auto rest = lines_.rest(); rest && !closed_)
             reception_.received(id_, rest->text, Moment::now(), false);
@@ -112,6 +118,10 @@ private:
         std::size_t write(std::string_view bytes) override { return connection_->write(bytes); }
         void close() override { connection_->close(); }
         void wake_reader() override { connection_->timer_.cancel(); }
+        void be_modest() override {
+            Error ignored;
+            connection_->socket_.set_option(asio::socket_base::send_buffer_size(MODEST_BYTES), ignored);
+        }
 
     private:
         std::shared_ptr<Connection> connection_;
@@ -156,6 +166,9 @@ private:
         }
         co_return false;
     }
+
+    // All that waits for its turn comes before whatever this connection does next.
+    asio::awaitable<void> let_others_speak() { return asio::post(socket_.get_executor(), asio::use_awaitable); }
 
     std::optional<LineReader::Line> next_line() {
         lines_.limit_to(reception_.longest_line(id_));

@@ -4,9 +4,9 @@
 #include <utility>
 
 #include "base/log.h"
-#include "base/log_volume.h"
 #include "base/text.h"
 #include "server/dispatch.h"
+#include "server/game/work.h"
 #include "server/handlers/fight/endings.h"
 #include "server/handlers/fight/turns.h"
 #include "server/handlers/login.h"
@@ -26,18 +26,13 @@ constexpr std::size_t LONGEST_LINE_OF_A_STRANGER = 64 * 1024;
 // Of keys that stand in the same table. A bag with a thousand things has some hundred thousand, and so has each table
 // that is as long as a character's may be.
 constexpr std::size_t MOST_PAIRS = 2'000'000, MOST_PAIRS_OF_A_STRANGER = 1'000;
-// What a packet makes the server do, in bytes that its sender might have said instead. Nobody gets more than a fiftieth
-// of the processor, and as the log stays for weeks, nobody fills the disk with it.
-constexpr std::size_t COST_OF_A_MICROSECOND = 5, COST_OF_A_LOGGED_BYTE = 10;
+constexpr std::size_t COST_OF_A_LINE = 200; // in bytes, beside its own: short ones cost the server something too
 
 // Only a player's own sheet takes more than a whole character does, and that is one long text. All else isn't even
 // read, which alone would cost the others some of their time.
 bool is_too_long(std::string_view line) {
-    constexpr std::size_t LONGEST_REPORT = LARGEST_RECORD + 50'000, WHERE_THE_TYPE_STANDS = 40;
     constexpr std::ptrdiff_t FIELDS_OF_A_SHEET = 10;
-    if (line.size() <= LONGEST_REPORT) return false;
-    return !contains(line.substr(0, WHERE_THE_TYPE_STANDS), "sprite_upload") ||
-           std::ranges::count(line, ',') > FIELDS_OF_A_SHEET;
+    return line.size() > LONGEST_REPORT && std::ranges::count(line, ',') > FIELDS_OF_A_SHEET;
 }
 
 void write_down_malformed(GameServer& server, const Session& session, std::string_view line, Moment now) {
@@ -62,27 +57,8 @@ void note_malformed(GameServer& server, Session& session, std::string_view line,
     Outbox::close(session, "too many malformed lines");
 }
 
-// Takes from a client's allowance what his line made the server do while this lived.
-class Work {
-public:
-    explicit Work(Session& session) : session_(session) {}
-    Work(const Work&) = delete;
-    ~Work() {
-        // When the machine itself stands still for a moment, that is nobody's fault.
-        const auto time =
-            std::chrono::duration_cast<std::chrono::microseconds>(std::min<Tick::duration>(tick_now() - begun_, 20ms));
-        session_.allowance.spend_exactly(static_cast<std::size_t>(time.count()) * COST_OF_A_MICROSECOND +
-                                         (logged_bytes() - logged_before_) * COST_OF_A_LOGGED_BYTE);
-    }
-
-private:
-    Session& session_;
-    Tick begun_ = tick_now(); // not the moment at hand, which may be a test's
-    std::size_t logged_before_ = logged_bytes();
-};
-
-void handle_packet(const Visit& visit) {
-    if (!guarded("[PACKET][ERR]", [&] { dispatch(visit); })) {
+void handle_packet(const Visit& visit, std::size_t length, Work& work) {
+    if (!guarded("[PACKET][ERR]", [&] { dispatch(visit, length, work); })) {
         Outbox::close(visit.session, "its packet could not be handled");
     }
 }
@@ -149,8 +125,8 @@ void Reception::received(SessionId id, std::string_view line, Moment now, bool c
     Session* session = server_.sessions.find(id);
     if (!session || session->is_leaving()) return;
     session->last_heard = now.tick;
-    session->allowance.spend(line.size());
-    const Work work(*session);
+    session->allowance.spend(COST_OF_A_LINE + line.size());
+    Work work(server_, id);
     if (is_too_long(line)) return drop(server_, *session, line.size(), "is too long");
 
     DecodedLine decoded =
@@ -169,7 +145,7 @@ void Reception::received(SessionId id, std::string_view line, Moment now, bool c
             Outbox::close(*session, decoded.error);
             break;
         case DecodedLine::Kind::packet:
-            handle_packet({server_, *session, decoded.packet, now, line.size()});
+            handle_packet({server_, *session, decoded.packet, now}, line.size(), work);
             break;
     }
 }

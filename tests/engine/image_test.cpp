@@ -5,8 +5,10 @@
 
 #include <set>
 
+#include "base/png.h"
 #include "engine/image_edit.h"
 #include "engine/software/software_canvas.h"
+#include "tools/png_file.h"
 
 namespace {
 
@@ -33,6 +35,41 @@ TEST(Image, SurvivesBeingSavedAndLoaded) {
     for (int y = 0; y < 2; ++y) {
         for (int x = 0; x < 3; ++x) EXPECT_EQ(after.at(x, y), before.at(x, y)) << x << ", " << y;
     }
+}
+
+// The server looks at players' sheets without drawing them.
+TEST(Image, CanBeDrawnWhenItsFileIsWhole) {
+    const std::vector<std::pair<char, std::vector<char>>> kinds{
+        {0, {1, 2, 4, 8, 16}}, {2, {8, 16}}, {3, {1, 2, 4, 8}}, {4, {8, 16}},
+        {6, {8, 16}},          {0, {3}},     {2, {4}},          {5, {8}}};
+    const auto can_be_drawn = [](const std::string& bytes) {
+        try {
+            return decode_image(bytes).size() == Size{3, 3};
+        } catch (const ImageError&) {
+            return false;
+        }
+    };
+    int whole = 0;
+    for (const auto& [colour, depths] : kinds) {
+        for (const char depth : depths) {
+            for (const bool is_interlaced : {false, true}) {
+                PngFile file{3, 3, depth, colour, is_interlaced, ""};
+                for (; file.pixels.size() < 100; file.pixels += '\0') {
+                    if (!is_whole_png(file.bytes(), 3, 3)) continue;
+                    ++whole;
+                    EXPECT_TRUE(can_be_drawn(file.bytes())) << int(colour) << ' ' << int(depth);
+                    EXPECT_FALSE(is_whole_png(file.bytes(), 3, 4));
+                    file.pixels.pop_back();
+                    EXPECT_FALSE(can_be_drawn(file.bytes())) << "the check asks for too much";
+                    file.pixels += '\0';
+                    file.pixels[0] = 5;
+                    EXPECT_FALSE(is_whole_png(file.bytes(), 3, 3)) << "no row is packed in that way";
+                    file.pixels[0] = 0;
+                }
+            }
+        }
+    }
+    EXPECT_EQ(whole, 2 * 15) << "one for each kind that there is";
 }
 
 TEST(Image, RefusesWhatIsDamagedOrTooLarge) {

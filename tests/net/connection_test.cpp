@@ -370,7 +370,7 @@ TEST(Connection, AWaitEndsWithTheLine) {
 TEST(Connection, LogsInAndOutAsOftenAsOneLikes) {
     LiveClient live(settings_for(server()));
     for (int round = 0; round < 25; ++round) {
-        const RequestResult result = live.join("Ariel");
+        const RequestResult result = live.join(fmt::format("Ariel_{}", round % 3));
         ASSERT_TRUE(result.ok()) << round << ": " << result.reason;
         live.disconnect();
         ASSERT_FALSE(live.client.logged_in());

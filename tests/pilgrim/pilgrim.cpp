@@ -178,6 +178,11 @@ int play(const Plan& plan) {
     listener.print();
     const std::vector<std::string> complaints = listener.complaints();
     for (const std::string& complaint : complaints) fmt::print("The music: {}\n", complaint);
+    bool keeps_clear_of_limits = true;
+    for (const auto& [limit, left] : ground.table().left_of_limits()) {
+        keeps_clear_of_limits &= left >= Table::HONEST;
+        if (left < 100) fmt::print("Left of {}, at least: {}%\n", limit, left);
+    }
     try {
         if (failure) std::rethrow_exception(failure);
     } catch (const std::exception& error) {
@@ -185,7 +190,7 @@ int play(const Plan& plan) {
     }
     const bool in_time =
         !newcomer || is_in_time(newcomer->times(), plan.brother ? std::span(FIRST_TRADE) : std::span(FIRST_QUEST));
-    if (arrived) return complaints.empty() && in_time ? 0 : 1;
+    if (arrived) return complaints.empty() && keeps_clear_of_limits && in_time ? 0 : 1;
     for (Pilgrim& pilgrim : pilgrims) {
         const Place place = pilgrim.body.place();
         fmt::print("{} stands on {} ({}, {}) and reads: {}\n", pilgrim.body.me().name, place.map.text(), place.tile.x,

@@ -65,6 +65,7 @@ TEST_P(WholeLife, EveryMorningFindsWhatTheEveningHad) {
         EXPECT_TRUE(own.hp >= least.hp && own.mp >= least.mp);
         least = own;
         EXPECT_EQ(maxima_of(record()), evening) << "on the server";
+        ground.table().now = ground.table().now + 8h;
         ann.log_in_again();
         ASSERT_EQ(maxima(ann.me()), evening);
         EXPECT_EQ(maxima_of(record()), evening) << "on the server, after the night";

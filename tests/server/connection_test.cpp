@@ -6,7 +6,9 @@
 #include <csignal>
 #include <cstdlib>
 #include <random>
+#include <thread>
 
+#include "tools/key_changer.h"
 #include "tools/play_script.h"
 
 namespace qm {
@@ -133,6 +135,26 @@ TEST_F(Connection, LetsNobodyFillTheDoorWithLinesThatNeverSpeak) {
     char byte = 0;
     silent.back().read_some(boost::asio::buffer(&byte, 1), nothing_yet);
     EXPECT_EQ(nothing_yet, boost::asio::error::would_block);
+}
+
+TEST_F(Connection, NobodyIsHeldUpByOneWhoOnlyChangesHisKeys) {
+    PlayerClient ann(server_.port(), server_.certificate());
+    ann.join("Ann", "secret");
+    KeyChanger cautious(server_.port(), "127.0.0.2"), eve(server_.port(), "127.0.0.2");
+    bool is_thrown_out = false;
+    std::thread flood([&] {
+        for (const Tick over = tick_now() + 5s; !is_thrown_out && tick_now() < over;) {
+            is_thrown_out = !eve.change_keys(1'000);
+        }
+    });
+    for (int i = 0; i < 20; ++i) {
+        ann.send({{"type", "ping"}, {"seq", i}});
+        EXPECT_TRUE(ann.expect("pong", 1s)) << server_.log();
+        EXPECT_TRUE(cautious.change_keys(10) && cautious.say("{\"type\":\"world_time_request\"}\n"))
+            << "who has something to say may change them now and then";
+    }
+    flood.join();
+    EXPECT_TRUE(is_thrown_out);
 }
 
 TEST_F(Connection, TakesTheLastReportOfSomebodyWhomItCanNoLongerAnswer) {

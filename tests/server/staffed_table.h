@@ -3,6 +3,7 @@
 #include "base/digest.h"
 #include "base/text.h"
 #include "server/table.h"
+#include "tools/png_file.h"
 
 namespace qm {
 
@@ -33,12 +34,11 @@ struct StaffedTable : testing::Test {
     Seat &gia = table.join("Gia"), &moe = table.join("Moe"), &ann = table.join("Ann"), &annabel = table.join("Annabel");
 };
 
-// The head of a PNG file, and nothing of sense behind it.
-inline std::string png_of(int width, int height, std::size_t bytes = 100, char filling = 'x') {
-    std::string png("\x89PNG\r\n\x1a\n\0\0\0\rIHDR", 16);
-    for (const int side : {width, height}) png += {'\0', '\0', static_cast<char>(side >> 8), static_cast<char>(side)};
-    png.resize(bytes, filling);
-    return png;
+// A picture as a PNG file of so many bytes.
+inline std::string png_of(std::uint32_t width, std::uint32_t height, std::size_t bytes = 1'000, char text = 'x') {
+    PngFile file{.width = width, .height = height, .text = "x"};
+    file.text.resize(1 + bytes - file.bytes().size(), text);
+    return file.bytes();
 }
 
 } // namespace qm

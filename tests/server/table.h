@@ -4,6 +4,7 @@
 #include <gtest/gtest.h>
 
 #include <deque>
+#include <map>
 #include <memory>
 #include <mutex>
 #include <string>
@@ -77,6 +78,7 @@ public:
 
     // A new server on the same files, as after a restart. Everybody is gone.
     void start() {
+        if (server) note_limits();
         server.reset();
         posted_.clear();
         server =
@@ -85,7 +87,7 @@ public:
                                                   const std::lock_guard lock(mutex_);
                                                   posted_.push_back(std::move(task));
                                               },
-                                              [this](Tick) { flush_wanted_ = true; }},
+                                              [this](Tick) { flush_wanted_ = true; }, [this] { return now.tick; }},
                                          now);
         reception.emplace(*server, now.tick);
     }
@@ -139,12 +141,38 @@ public:
         settle();
     }
 
+    // What the people here have left of each limit that holds back those who mean harm, at least and in per cent.
+    // Honest ones leave half.
+    const std::map<std::string, int>& left_of_limits() {
+        note_limits();
+        return left_of_limits_;
+    }
+    static constexpr int HONEST = 50;
+
     Moment now{Tick(std::chrono::hours(1000)), WallTime(std::chrono::hours(400'000))};
     fs::path folder;
     std::unique_ptr<GameServer> server;
     std::optional<Reception> reception;
 
 private:
+    friend class Seat;
+    void note_limit(const std::string& limit, double left) {
+        const int percent = static_cast<int>(100 * left);
+        const auto [entry, is_new] = left_of_limits_.try_emplace(limit, percent);
+        entry->second = std::min(entry->second, percent);
+    }
+    void note_limits() {
+        const Budgets& budgets = server->budgets;
+        note_limit("talk", budgets.talk.least_left());
+        note_limit("requests", budgets.requests.least_left());
+        note_limit("logins", budgets.logins.least_left());
+        note_limit("registrations", budgets.registrations.least_left());
+        note_limit("level-ups", budgets.level_ups.least_left());
+        note_limit("versions", budgets.versions.least_left());
+        note_limit("guesses", budgets.guesses.least_left());
+    }
+
+    std::map<std::string, int> left_of_limits_;
     ServerSettings settings_;
     bool flush_wanted_ = false;
     std::mutex mutex_;
@@ -175,6 +203,9 @@ inline Seat::Seat(Table& table, std::string ip) : table_(table) {
 inline void Seat::writes(std::string_view line) {
     table_.reception->received(id, line, table_.now);
     table_.settle();
+    if (const Session* session = table_.server->sessions.find(id)) {
+        table_.note_limit("what one may say and cause", session->allowance.left());
+    }
 }
 
 inline void Seat::leaves() {

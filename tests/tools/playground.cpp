@@ -29,6 +29,9 @@ ServerSettings server_settings() {
     return settings;
 }
 
+// Behind which they all play: what is counted by address counts them, too.
+constexpr const char* ROUTER = "10.0.0.1";
+
 fs::path save_folder_of(Table& table, const std::string& name) { return table.folder / "clients" / name; }
 
 ClientSettings client_settings(const fs::path& save_folder, Size phone) {
@@ -45,7 +48,7 @@ ClientSettings client_settings(const fs::path& save_folder, Size phone) {
 
 Seat& seat_of(Table& table, const std::string& name) {
     constexpr const char* PASSWORD = Playground::PASSWORD;
-    Seat& seat = table.connect();
+    Seat& seat = table.connect(ROUTER);
     seat.name = name;
     if (!table.server->accounts.taken(name)) table.sign_up(seat, name, PASSWORD);
     seat.clear();
@@ -132,7 +135,9 @@ Playground::Playground() : parts_(std::make_unique<Parts>()) {
     table().start();
 }
 
-Playground::~Playground() = default;
+Playground::~Playground() {
+    EXPECT_THAT(table().left_of_limits(), testing::Each(testing::Pair(testing::_, testing::Ge(Table::HONEST))));
+}
 
 Table& Playground::table() { return parts_->table; }
 int Playground::logged(std::string_view part) const { return parts_->log.count(part); }

@@ -17,7 +17,9 @@ namespace qm {
 //   if (const auto wait = chat.spend("mira", now); wait > 0ms) return tell_her_to_wait(wait);
 class Budget {
 public:
+    Budget() : Budget(1, 0ms) {} // without end
     Budget(int at_once, std::chrono::milliseconds pause) : most_(at_once * pause), pause_(pause) {}
+    std::chrono::milliseconds pause() const { return pause_; }
 
     // How long `who` has to wait until he may spend one; 0 when he may now.
     std::chrono::milliseconds wait(std::string_view who, Tick now) const {
@@ -27,12 +29,15 @@ public:
     }
     // Lets `who` spend one when he may now, and returns 0; else how long he has to wait.
     std::chrono::milliseconds spend(std::string_view who, Tick now) {
-        if (const auto left = wait(who, now); left > 0ms) return left;
+        least_left_ = std::min(least_left_, left(who, now));
+        if (const auto rest = wait(who, now); rest > 0ms) return rest;
         forget_the_idle(now);
         Tick& whole_again = whole_again_[std::string(who)];
         whole_again = std::max(whole_again, now) + pause_;
         return {};
     }
+    // The least that anybody still had when he came to spend one, as a part of the whole.
+    double least_left() const { return least_left_; }
 
     // How many `who` has spent that the pauses since haven't given back.
     int spent(std::string_view who, Tick now) const {
@@ -47,6 +52,11 @@ public:
     }
 
 private:
+    double left(std::string_view who, Tick now) const {
+        const auto entry = whole_again_.find(std::string(who));
+        if (entry == whole_again_.end() || entry->second <= now) return 1;
+        return 1 - std::chrono::duration<double>(entry->second - now) / most_;
+    }
     void forget_the_idle(Tick now) {
         if (now < next_sweep_) return;
         std::erase_if(whole_again_, [now](const auto& entry) { return entry.second <= now; });
@@ -56,6 +66,7 @@ private:
     std::chrono::milliseconds most_, pause_;
     std::unordered_map<std::string, Tick> whole_again_; // when each of them has everything back
     Tick next_sweep_{};
+    double least_left_ = 1;
 };
 
 } // namespace qm

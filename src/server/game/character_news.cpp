@@ -16,7 +16,7 @@ struct News {
     bool himself = true;
 };
 
-std::size_t send(GameServer& server, const PlayerRecord& player, News news) {
+void send(GameServer& server, const PlayerRecord& player, News news) {
     const auto update = [&](json::object fields) {
         if (news.progress_only) fields["progress_only"] = true;
         fields["map_epoch"] = server.moves.epoch(player.name());
@@ -27,17 +27,11 @@ std::size_t send(GameServer& server, const PlayerRecord& player, News news) {
     std::vector<std::string> party{player.name()};
     for (const PlayerRecord* other : companions_of(server, player.name())) party.push_back(other->name());
 
-    std::size_t told_to_strangers = 0;
-    if (!news.for_strangers.empty()) {
-        const EncodedPacket packet = update(std::move(news.for_strangers));
-        server.outbox.broadcast_beyond(party, packet);
-        told_to_strangers = packet.line.size();
-    }
+    if (!news.for_strangers.empty()) server.outbox.broadcast_beyond(party, update(std::move(news.for_strangers)));
     if (!news.himself) party.erase(party.begin());
     if (!party.empty() && !news.for_party.empty()) {
         server.outbox.send_to_many(party, update(std::move(news.for_party)));
     }
-    return told_to_strangers;
 }
 
 // ---- After a report -------------------------------------------------------------------------------------------------
@@ -80,14 +74,14 @@ void add_known(json::object& fields, const PlayerRecord& player, const json::obj
 
 } // namespace
 
-std::size_t tell_of(GameServer& server, const PlayerRecord& player, const json::object& fields, bool himself) {
-    return send(server, player,
-                {.for_strangers = heard_fields(fields, HeardBy::everybody),
+void tell_of(GameServer& server, const PlayerRecord& player, const json::object& fields, bool himself) {
+    send(server, player,
+         {.for_strangers = heard_fields(fields, HeardBy::everybody),
                  .for_party = heard_fields(fields, HeardBy::party),
                  .himself = himself});
 }
 
-std::size_t tell_of_report(GameServer& server, PlayerRecord& player, const json::object& reported,
+void tell_of_report(GameServer& server, PlayerRecord& player, const json::object& reported,
                            std::optional<std::int64_t> seq) {
     json::monotonic_resource memory; // the packets hold whole bags, and are thrown away at once
     News news{json::object(&memory), json::object(&memory), bool_or(reported, "progress_only", false)};
@@ -107,7 +101,7 @@ std::size_t tell_of_report(GameServer& server, PlayerRecord& player, const json:
     if (reported.contains("changes_seen")) news.for_party["changes_seen"] = int_or(reported, "changes_seen", 0);
     for (const auto& [key, value] : server.staff.identity(player.name())) news.for_party[key] = value;
     player.told();
-    return send(server, player, std::move(news));
+    send(server, player, std::move(news));
 }
 
 void make_known_to_party(GameServer& server, const PlayerRecord& newcomer) {

@@ -2,7 +2,6 @@
 // table of the character's keys says. It travels as a "player_update".
 #pragma once
 
-#include <cstddef>
 #include <cstdint>
 #include <optional>
 #include <string>
@@ -14,14 +13,12 @@ namespace qm {
 class GameServer;
 class PlayerRecord;
 
-// The first two return the length of what strangers get, for the allowance of whoever caused it.
-
 // The server has changed these fields. `himself` says whether the player hears of it this way.
-std::size_t tell_of(GameServer& server, const PlayerRecord& player, const json::object& fields, bool himself = true);
+void tell_of(GameServer& server, const PlayerRecord& player, const json::object& fields, bool himself = true);
 
 // The record has taken in what the player's client has reported. All get the values that the record has now, and never
 // the player's own claims. By `seq` his client knows the echo of its report.
-std::size_t tell_of_report(GameServer& server, PlayerRecord& player, const json::object& reported,
+void tell_of_report(GameServer& server, PlayerRecord& player, const json::object& reported,
                            std::optional<std::int64_t> seq);
 
 // Makes somebody who has just joined a party and its other members known to each other: until now they have heard what

@@ -6,6 +6,7 @@
 #include "base/log.h"
 #include "base/text.h"
 #include "server/game/numbered_change.h"
+#include "server/game/work.h"
 #include "server/realm/experience.h"
 
 namespace qm {
@@ -34,7 +35,8 @@ void add_belongings(PlayerChange& change, const Winnings& winnings) {
 } // namespace
 
 GameServer::GameServer(ServerSettings chosen, ServerFolders places, Loop loop, Moment now)
-    : settings(std::move(chosen)),
+    : clock(loop.clock),
+      settings(std::move(chosen)),
       folders(std::move(places)),
       lock(folders.root),
       bot(settings.bot_bridge_url),
@@ -92,6 +94,14 @@ GameServer::~GameServer() = default;
 void GameServer::release(Session& session) {
     session.on_hold = false;
     session.channel->wake_reader();
+}
+
+void GameServer::answer_on_hold(SessionId id, const std::function<void(Session&)>& answer) {
+    Session* session = sessions.find(id);
+    if (!session) return;
+    const Work work(*this, id);
+    answer(*session);
+    release(*session);
 }
 
 void GameServer::put_in_order(PlayerRecord& player, Moment now) {

@@ -11,6 +11,7 @@
 #include "server/common/moment.h"
 #include "server/common/settings.h"
 #include "server/common/workers.h"
+#include "server/lines/download_queue.h"
 #include "server/lines/move_streams.h"
 #include "server/lines/outbox.h"
 #include "server/lines/password_queue.h"
@@ -52,6 +53,7 @@ namespace qm {
 struct Loop {
     std::function<void(std::function<void()>)> post; // from any thread: runs the function on the game's thread
     std::function<void(Tick)> wake;                  // asks for a call of `Reception::flush` no later than this
+    std::function<Tick()> clock = tick_now;          // tells how long the game's work takes
 };
 
 // Where the server finds its files.
@@ -105,11 +107,15 @@ public:
 
     // Ends the wait of a session that was put on hold: its next packet may come.
     void release(Session& session);
+    // What a session was put on hold for has come: `answer` it, at its own expense, and release it. Whoever has gone
+    // gets no answer.
+    void answer_on_hold(SessionId id, const std::function<void(Session&)>& answer);
     // Comings, goings and faults that the community outside hears of: into the log, and to the bot.
     void tell_community(BotPath path, std::string_view text);
     // The "player_update" that tells of these fields, and nothing of where the player stands.
     json::object progress_update(const PlayerRecord& player, json::object fields) const;
 
+    const std::function<Tick()> clock;
     const ServerSettings settings;
     const ServerFolders folders;
     const FolderLock lock;
@@ -124,6 +130,7 @@ public:
 
     Sessions sessions;
     PasswordQueue passwords;
+    DownloadQueue downloads;
     PlayerTable players;
     Outbox outbox;
     MoveState moves;

@@ -24,9 +24,6 @@ constexpr std::ptrdiff_t MOST_LISTINGS = 20; // of one player
 constexpr std::size_t MOST_BYTES = 25'000;   // of his listings together; twenty usual ones have half of it
 // The buyer's record takes no bag with a larger one.
 constexpr std::size_t LARGEST_ITEM = reported::LARGEST_ITEM / 2;
-// A full house is as long as a line can be, and fills nobody's line but the asker's. Whoever bids asks after each bid,
-// so only a part of it counts, enough to stop one who asks without end.
-constexpr std::size_t CHARGED_ONE_BYTE_IN = 8;
 
 struct Refusal : std::runtime_error {
     using std::runtime_error::runtime_error;
@@ -190,7 +187,6 @@ void place_bid(const Request& request) {
 void handle_auction_snapshot(const Request& request) {
     AuctionHouse& house = request.server.auctions;
     if (std::ranges::count(house.viewers, request.session.id) == 0) house.viewers.push_back(request.session.id);
-    request.session.allowance.spend(house.snapshot().line.size() / CHARGED_ONE_BYTE_IN);
     request.server.outbox.send(request.session, house.snapshot());
 }
 

@@ -22,22 +22,6 @@ json::object spoken(const Request& request, std::string_view message, std::strin
             {"channel", channel}};
 }
 
-bool may_talk(const Request& request) {
-    Budgets& budgets = request.server.budgets;
-    const Tick now = request.now.tick;
-    const std::string& ip = request.session.ip;
-    if (budgets.talk.spend(request.id(), now) > 0ms) return false;
-    return is_this_machine(ip) || budgets.seldom_talk.spend(request.id(), now) == 0ms ||
-           budgets.talk_from.spend(ip, now) == 0ms;
-}
-
-bool asks_too_many(const Request& request) {
-    Budgets& budgets = request.server.budgets;
-    const std::string& ip = request.session.ip;
-    return budgets.requests.spend(request.id(), request.now.tick) > 0ms ||
-           (!is_this_machine(ip) && budgets.requests_from.spend(ip, request.now.tick) > 0ms);
-}
-
 } // namespace
 
 json::object system_line(std::string_view message, std::string_view channel) {
@@ -59,8 +43,9 @@ bool is_muted(const Request& request) {
 }
 
 bool talks_too_fast(const Request& request) {
-    if (may_talk(request)) return false;
-    if (request.server.budgets.scoldings.spend(request.id(), request.now.tick) == 0ms) {
+    Budgets& budgets = request.server.budgets;
+    if (budgets.talk.spend(request.id(), request.session.ip, request.now.tick) == 0ms) return false;
+    if (budgets.scoldings.spend(request.id(), request.now.tick) == 0ms) {
         request.reply(server_line("You talk too fast. Wait a moment."));
     }
     return true;
@@ -71,7 +56,8 @@ std::string ask(const Request& request, Requests& requests, const std::string& p
     if (const auto rest = requests.rest(request.id(), player, now); rest > 0s) {
         return fmt::format("You have asked {} three times. Try again in {}s.", player, rest.count());
     }
-    if (asks_too_many(request)) return "You ask too many players. Wait a moment.";
+    if (request.server.budgets.requests.spend(request.id(), request.session.ip, now) > 0ms)
+        return "You ask too many players. Wait a moment.";
     requests.ask(request.id(), player, now);
     return {};
 }

@@ -104,7 +104,7 @@ void rest(const Request& request, const PlayerRecord& payer, PlayerRecord& guest
         guest.set("last_inn_y", payer.y());
     }
 
-    request.session.allowance.spend(tell_of(request.server, guest, news_of_rest(guest)));
+    tell_of(request.server, guest, news_of_rest(guest));
 }
 
 void say_good_night(const Request& request, const Guests& guests, const Cure& cure) {

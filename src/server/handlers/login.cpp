@@ -195,13 +195,8 @@ struct Attempt {
                     [&] { record = complete_record(name, std::move(loaded.fields), server.rules, now); });
         }
         if (!record) return refuse("Server error loading profile");
-        // Whoever hasn't come of late needs nothing of what his neighbours may have spent.
-        const bool comes_again = server.budgets.logins.spent(name, now.tick) > 0;
-        if (const auto wait = spend(server.budgets.logins, name, ip, now); wait > 0ms) {
+        if (const auto wait = server.budgets.logins.spend(name, ip, now.tick); wait > 0ms) {
             return refuse("You have logged in too often. " + try_later(wait));
-        }
-        if (const auto wait = comes_again ? spend(server.budgets.logins_from, ip, ip, now) : 0ms; wait > 0ms) {
-            return refuse("Too many people log in from your network. " + try_later(wait));
         }
         if (!server.sessions.log_in(*session, name)) return load();
         server.passwords.let_in(ip);
@@ -253,6 +248,7 @@ void see_off(GameServer& server, SessionId id, Moment now) {
     if (!session) return;
     session->closing = true;
     server.passwords.forget(id);
+    server.downloads.remove(id);
     if (session->is_noted || session->logged_in()) log_line("[DISCONNECT] Client disconnected: {}", session->peer);
     if (session->logged_in()) leave_game(server, session->player, now);
     server.sessions.close(id, now.tick);

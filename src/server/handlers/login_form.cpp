@@ -22,9 +22,4 @@ std::string try_later(std::chrono::milliseconds wait) {
     return fmt::format("Please try again in {} second{}.", seconds, seconds == 1 ? "" : "s");
 }
 
-// The server's own machine may stand for all players of a tunnel, and for all those of a test.
-std::chrono::milliseconds spend(Budget& budget, std::string_view who, std::string_view ip, Moment now) {
-    return is_this_machine(ip) ? 0ms : budget.spend(who, now.tick);
-}
-
 } // namespace qm

@@ -17,7 +17,4 @@ void answer(GameServer& server, Session& session, std::string_view type, bool su
 // The end of a refusal that doesn't last.
 std::string try_later(std::chrono::milliseconds wait);
 
-// How long somebody has to wait, as `Budget::spend` tells it.
-std::chrono::milliseconds spend(Budget& budget, std::string_view who, std::string_view ip, Moment now);
-
 } // namespace qm

@@ -2,6 +2,7 @@
 
 #include "base/digest.h"
 #include "base/log.h"
+#include "base/png.h"
 #include "base/text.h"
 #include "characters/cosmetics.h"
 #include "server/game/numbered_change.h"
@@ -12,14 +13,6 @@ namespace qm {
 namespace {
 
 // ---- Sheets ---------------------------------------------------------------------------------------------------------
-
-void release(GameServer& server, SessionId id) {
-    if (Session* session = server.sessions.find(id)) server.release(*session);
-}
-
-void charge(GameServer& server, SessionId id, std::string_view line) {
-    if (Session* session = server.sessions.find(id)) session->allowance.spend(line.size());
-}
 
 json::object sheet_of(const PlayerRecord& player) {
     return {{"sprite_path", player.text("sprite_path")}, {"sprite_rev", player.whole("sprite_rev")}};
@@ -48,10 +41,10 @@ Upload read_upload(const std::string& player, std::string_view data) {
     }
     if (bytes->size() > SPRITE_MAX_BYTES)
         return {nullptr, fmt::format("file too large (>{} bytes).", SPRITE_MAX_BYTES)};
-    if (!has_sheet_head(*bytes)) {
+    constexpr std::uint32_t WIDTH = SPRITE_COLS * SPRITE_FRAME_W, HEIGHT = SPRITE_ROWS * SPRITE_FRAME_H;
+    if (!is_whole_png(*bytes, WIDTH, HEIGHT)) {
         return {nullptr, fmt::format("the sheet must be a PNG of {}x{} pixels ({} columns x {} rows of {}x{} frames).",
-                                     SPRITE_COLS * SPRITE_FRAME_W, SPRITE_ROWS * SPRITE_FRAME_H, SPRITE_COLS,
-                                     SPRITE_ROWS, SPRITE_FRAME_W, SPRITE_FRAME_H)};
+                                     WIDTH, HEIGHT, SPRITE_COLS, SPRITE_ROWS, SPRITE_FRAME_W, SPRITE_FRAME_H)};
     }
     return {std::make_shared<const std::string>(std::move(*bytes)), ""};
 }
@@ -73,13 +66,14 @@ void take_upload(GameServer& server, Session& session, const Upload& upload, Mom
                         : "Sprite upload failed: the sheet could not be saved.");
         });
     }
+    const bool is_known = server.sheets.holder(name).has_value();
     if (!upload.sheet) {
         tell("Sprite upload failed: " + upload.fault);
     } else if (!server.sheets.hold(name, upload.sheet)) {
         tell("Sprite upload failed: too many sheets wait for approval.");
     } else {
         tell("Sprite submitted for GM approval.");
-        ask_staff(server, name);
+        if (!is_known) ask_staff(server, name);
     }
     server.release(session);
 }
@@ -127,11 +121,10 @@ void apply_sheet(GameServer& server, Session& asker, const std::string& owner, P
     asker.on_hold = true;
     const auto finish = [&server, id = asker.id, done = std::move(done)](bool worked) {
         done(worked);
-        release(server, id);
+        if (Session* session = server.sessions.find(id)) server.release(*session);
     };
-    const auto written = [&server, id = asker.id, owner, now, finish](const std::string& asset_line) {
+    const auto written = [&server, owner, now, finish](const std::string& asset_line) {
         if (asset_line.empty()) return finish(false);
-        charge(server, id, asset_line);
         server.change_player(owner, now, [&server, asset_line, now, finish](PlayerRecord* player) {
             if (player) wear_sheet(server, *player, asset_line, now);
             finish(player != nullptr);
@@ -154,10 +147,9 @@ void handle_sprite_request(const Request& request) {
     GameServer& server = request.server;
     request.session.on_hold = true;
     server.sheets.read(wanted_sheet(request.packet), [&server, id = request.session.id](const std::string& line) {
-        Session* session = server.sessions.find(id);
-        if (session && !line.empty()) server.outbox.send(*session, line);
-        charge(server, id, line);
-        release(server, id);
+        server.answer_on_hold(id, [&](Session& session) {
+            if (!line.empty()) server.outbox.send(session, line);
+        });
     });
 }
 

@@ -33,6 +33,11 @@ Chunk read_chunk(Download& download) {
     return {to_base64(bytes), !download.file.is_open() || download.file.bad()};
 }
 
+void end(GameServer& server, Session& session) {
+    server.downloads.remove(session.id);
+    server.release(session);
+}
+
 void send_next(GameServer& server, const std::shared_ptr<Download>& download) {
     server.file_workers.run(
         [download] { return read_chunk(*download); },
@@ -44,7 +49,7 @@ void send_next(GameServer& server, const std::shared_ptr<Download>& download) {
                 server.outbox.send(*session,
                                    json::object{{"type", "error"},
                                                 {"message", "Server failed while streaming: the file cannot be read"}});
-                return server.release(*session);
+                return end(server, *session);
             }
             if (!chunk.base64.empty()) {
                 server.outbox.send(
@@ -56,7 +61,7 @@ void send_next(GameServer& server, const std::shared_ptr<Download>& download) {
             server.outbox.send(
                 *session, json::object{{"type", "download_complete"}, {"file", download->name}, {"sha256", digest}});
             log_line("[PATCH] Completed streaming {} {}", download->name, digest);
-            server.release(*session);
+            end(server, *session);
         });
 }
 
@@ -92,10 +97,7 @@ void handle_version_request(const Visit& visit) {
     server.updates.digest(*patch,
                           [&server, answer, id = visit.session.id, size = gone ? 0 : size,
                            file = (outside ? patch->filename() : inside).generic_string()](const std::string& digest) {
-                              Session* session = server.sessions.find(id);
-                              if (!session) return;
-                              answer(*session, file, size, digest);
-                              server.release(*session);
+                              server.answer_on_hold(id, [&](Session& session) { answer(session, file, size, digest); });
                           });
 }
 
@@ -110,15 +112,18 @@ void handle_download_request(const Visit& visit) {
     }
     std::error_code gone;
     const std::uintmax_t size = fs::file_size(*patch, gone);
-    auto download = std::make_shared<Download>();
-    download->session = visit.session.id;
-    download->name = patch->filename().string();
-    download->file.open(*patch, std::ios::binary);
+    const std::string name = patch->filename().string();
     server.outbox.send(visit.session,
-                       json::object{{"type", "download_start"}, {"file", download->name}, {"size", gone ? 0 : size}});
-    log_line("[PATCH] Streaming {} to {}", download->name, visit.session.peer);
+                       json::object{{"type", "download_start"}, {"file", name}, {"size", gone ? 0 : size}});
     visit.session.on_hold = true;
-    send_next(server, download);
+    visit.session.channel->be_modest();
+    // Whoever has to wait has got his "download_start", and the world's clock tells him that he isn't forgotten.
+    server.downloads.add(visit.session, [&server, id = visit.session.id, peer = visit.session.peer, name, patch] {
+        log_line("[PATCH] Streaming {} to {}", name, peer);
+        const auto download = std::make_shared<Download>(Download{.session = id, .name = name});
+        download->file.open(*patch, std::ios::binary);
+        send_next(server, download);
+    });
 }
 
 } // namespace qm

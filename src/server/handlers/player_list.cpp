@@ -1,5 +1,6 @@
 #include "server/handlers/player_list.h"
 
+#include "server/game/work.h"
 #include "server/handlers/request.h"
 #include "server/realm/public_record.h"
 #include "wire/wire.h"
@@ -11,9 +12,6 @@ namespace {
 // time.
 constexpr auto PLAYERS_LIST_EVERY = std::chrono::milliseconds(100), FORMS_LIST_EVERY = std::chrono::milliseconds(500);
 constexpr std::size_t BRIEF_ENTRY = 600; // none is longer
-// The whole list on a full server is as long as a line can be, and fills nobody's line but the asker's. So much of it
-// stops a player who asks without end, and none who goes from house to house.
-constexpr std::size_t CHARGED_ONE_BYTE_IN = 8;
 constexpr std::string_view END = "]}\n";
 
 // Whether the asker is told how this one looks. The login form shows only the town.
@@ -44,9 +42,7 @@ void send_when_due(GameServer& server, Session& session, Tick now) {
     if (!session.logged_in() && server.budgets.form_lists.spend(session.ip, now) > 0ms) return; // a little later
     session.awaits_list = false;
     session.next_list = now + (session.logged_in() ? PLAYERS_LIST_EVERY : FORMS_LIST_EVERY);
-    const std::string list = player_list(server, session);
-    if (session.logged_in()) session.allowance.spend(list.size() / CHARGED_ONE_BYTE_IN);
-    server.outbox.send(session, list);
+    server.outbox.send(session, player_list(server, session));
     session.wants_looks = false;
 }
 
@@ -59,7 +55,12 @@ void handle_player_list(const Visit& visit) {
 }
 
 void send_awaited_player_lists(GameServer& server, Tick now) {
-    server.sessions.each([&](Session& session) { send_when_due(server, session, now); });
+    server.sessions.each([&](Session& session) {
+        if (!session.awaits_list) return;
+        Work work(server, session.id);
+        work.pays_one_byte_in(Work::OF_A_LIST);
+        send_when_due(server, session, now);
+    });
 }
 
 } // namespace qm

@@ -15,8 +15,6 @@ namespace {
 using std::chrono::milliseconds;
 
 constexpr std::size_t LONGEST_KEY = 100;
-// Some fields go on as they came. No honest packet comes near this size.
-constexpr std::size_t LONGEST_RELAY = 4096;
 
 json::value as_received(const Request& request, std::string_view key) {
     const json::value* value = find(request.packet, key);
@@ -77,7 +75,7 @@ std::optional<milliseconds> rest_of_node(const Request& request, milliseconds lo
 }
 
 void relay(const Request& request, std::string_view map, const EncodedPacket& packet) {
-    if (packet.line.size() <= LONGEST_RELAY) request.server.outbox.broadcast_to_map(map, packet, request.id());
+    request.server.outbox.broadcast_to_map(map, packet, request.id());
 }
 
 void relay_rest(const Request& request, std::string_view type, std::string_view map, milliseconds rest) {
@@ -154,12 +152,10 @@ void handle_prof_lock(const Request& request) {
 void handle_prof_cooldown_request(const Request& request) {
     GameServer& server = request.server;
     const std::string map = named_map(request), key = map_key(map);
-    const EncodedPacket snapshot(json::object{{"type", "prof_cooldown_snapshot"},
-                                              {"map", map},
-                                              {"cooldowns", server.node_cooldowns.of_map(key, request.now)},
-                                              {"locks", server.node_locks.of_map(key, request.now)}});
-    request.session.allowance.spend(snapshot.line.size());
-    server.outbox.send(request.session, snapshot);
+    request.reply({{"type", "prof_cooldown_snapshot"},
+                   {"map", map},
+                   {"cooldowns", server.node_cooldowns.of_map(key, request.now)},
+                   {"locks", server.node_locks.of_map(key, request.now)}});
 }
 
 } // namespace qm

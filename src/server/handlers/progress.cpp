@@ -321,8 +321,7 @@ void handle_player_update(const Request& request) {
         log_line("[PLAYER_UPDATE][MAP][{}] pid={} epoch={} map={}", follows ? "FOLLOWER][KEEP" : "LEADER][BUMP",
                  request.id(), server.moves.epoch(request.id()), player.map());
     }
-    const std::size_t told = tell_of_report(server, player, report.data, find_int(request.packet, "seq"));
-    if (told > 0) request.session.allowance.spend(told);
+    tell_of_report(server, player, report.data, find_int(request.packet, "seq"));
     if (travels) return arrive(request, follows);
     // On the same map, clients take no place from an update: after a fight they would see him where it began.
     if (stood != Tile{player.x(), player.y()}) show_jump(request);
@@ -333,15 +332,13 @@ void handle_level_up_fx(const Request& request) {
     const PlayerRecord& player = request.player;
     // Whoever rose by several levels in a fight tells of each behind it.
     const std::int64_t reached = player.whole("level", 1);
-    const EncodedPacket news(
+    request.server.outbox.broadcast(
         json::object{{"type", "level_up_fx"},
                      {"player_id", request.id()},
                      {"map", player.map()},
                      {"x", player.x()},
                      {"y", player.y()},
                      {"level", bound<std::int64_t>(int_or(request.packet, "level", reached), 1, reached)}});
-    request.session.allowance.spend(news.line.size());
-    request.server.outbox.broadcast(news);
 }
 
 } // namespace qm

@@ -111,12 +111,10 @@ void serve(const Request& request, void (*operation)(const Request&, const std::
 void handle_quest_list(const Request& request) {
     QuestBoard& board = request.server.quests;
     board.turn_day(request.now);
-    const EncodedPacket list(json::object{{"type", "quest_list"},
-                                          {"quest_defs", board.defs_by_id()},
-                                          {"daily_quest_ids", json::value_from(board.daily_ids())},
-                                          {"daily_date", board.today()}});
-    request.session.allowance.spend(list.line.size());
-    request.server.outbox.send(request.session, list);
+    request.reply({{"type", "quest_list"},
+                   {"quest_defs", board.defs_by_id()},
+                   {"daily_quest_ids", json::value_from(board.daily_ids())},
+                   {"daily_date", board.today()}});
     log_line("[QUEST][LIST] defs={} daily={} date={}", board.defs().size(), board.daily_ids().size(), board.today());
 }
 

@@ -132,8 +132,8 @@ void handle_register(const Visit& visit) {
     if (const std::string reason = read_registration(visit, wish); !reason.empty()) {
         return refuse_registration(server, visit.session, wish.name, reason);
     }
-    const std::string& ip = visit.session.ip;
-    if (const auto wait = spend(server.budgets.registrations, ip, ip, visit.now); wait > 0ms) {
+    const auto wait = server.budgets.registrations.spend(wish.name, visit.session.ip, visit.now.tick);
+    if (wait > 0ms) {
         return refuse_registration(server, visit.session, wish.name,
                                    "Too many new characters come from your network. " + try_later(wait));
     }

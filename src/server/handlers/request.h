@@ -15,7 +15,6 @@ struct Visit {
     Session& session;
     const json::object& packet;
     Moment now;
-    std::size_t length = 0; // of the packet's line
 };
 
 // A packet of a player in the game.

@@ -12,9 +12,9 @@ namespace {
 constexpr std::int64_t LISTING_SHOWS_MS = 9000, SALE_SHOWS_MS = 6000;
 
 bool may_have_banner(GameServer& server, const PlayerRecord& trader, Moment now) {
-    if (trader.flag("muted") || server.budgets.banners.spend(trader.name(), now.tick) > 0ms) return false;
     const Session* session = server.sessions.find(trader.session);
-    return !session || is_this_machine(session->ip) || server.budgets.banners_from.spend(session->ip, now.tick) == 0ms;
+    const std::string ip = session ? session->ip : "";
+    return !trader.flag("muted") && server.budgets.banners.spend(trader.name(), ip, now.tick) == 0ms;
 }
 
 // The thing by its own name, and nothing when there may be no banner.

@@ -21,6 +21,10 @@ constexpr std::size_t KEPT_CAPACITY = 32 * 1024;
 // A TLS record is full from here on: nothing is gained by waiting for more.
 constexpr std::size_t FULL_RECORD = 16 * 1024;
 
+// Whoever says something pays for each who hears it, up to as many as a host's line at home carries. Where more play,
+// it is a wider one.
+constexpr std::size_t MOST_PAID_FOR = 30;
+
 constexpr std::string_view SENT_AWAY = "it was sent away";
 
 bool due(const OutgoingQueue& queue, Tick now) {
@@ -48,7 +52,16 @@ std::size_t Outbox::short_mark() const {
     return settings_.write_buffer_low > 0 ? static_cast<std::size_t>(settings_.write_buffer_low) : 65'536;
 }
 
+void Outbox::count(std::string_view line, std::size_t listeners) {
+    stats.said += line.size() * std::min(listeners, MOST_PAID_FOR);
+}
+
 bool Outbox::send(Session& session, std::string_view line, bool low_priority) {
+    count(line, 1);
+    return queue(session, line, low_priority);
+}
+
+bool Outbox::queue(Session& session, std::string_view line, bool low_priority) {
     OutgoingQueue& queue = session.out;
     if (session.is_leaving()) {
         ++stats.send_err;
@@ -80,9 +93,7 @@ void Outbox::list(Session& session) {
 
 bool Outbox::send_to(std::string_view player, const EncodedPacket& packet) {
     Session* session = sessions_.of_player(player);
-    if (!session) return false;
-    stats.bytes_by_name += packet.line.size();
-    return send(*session, packet);
+    return session && send(*session, packet);
 }
 
 void Outbox::send_to_many(const std::vector<std::string>& players, const EncodedPacket& packet) {
@@ -91,16 +102,18 @@ void Outbox::send_to_many(const std::vector<std::string>& players, const Encoded
         Session* session = sessions_.of_player(player);
         if (!session || std::find(reached.begin(), reached.end(), session->id) != reached.end()) continue;
         reached.push_back(session->id);
-        stats.bytes_by_name += packet.line.size();
-        send(*session, packet);
+        queue(*session, packet);
     }
+    count(packet.line, reached.size());
 }
 
 void Outbox::broadcast(const EncodedPacket& packet, std::string_view except, Audience audience) {
+    std::size_t listeners = 0;
     sessions_.each([&](Session& session) {
         if (session.closing || (session.logged_in() ? session.player == except : audience == Audience::players)) return;
-        send(session, packet);
+        listeners += queue(session, packet);
     });
+    count(packet.line, listeners);
 }
 
 void Outbox::broadcast_beyond(const std::vector<std::string>& insiders, const EncodedPacket& packet) {
@@ -108,22 +121,27 @@ void Outbox::broadcast_beyond(const std::vector<std::string>& insiders, const En
     for (const std::string& player : insiders) {
         if (const Session* session = sessions_.of_player(player)) told.push_back(session->id);
     }
+    std::size_t listeners = 0;
     sessions_.each([&](Session& session) {
         if (session.closing || !session.logged_in()) return;
-        if (std::find(told.begin(), told.end(), session.id) == told.end()) send(session, packet);
+        if (std::find(told.begin(), told.end(), session.id) == told.end()) listeners += queue(session, packet);
     });
+    count(packet.line, listeners);
 }
 
 void Outbox::broadcast_to_map(std::string_view map, const EncodedPacket& packet, std::string_view except) {
     const std::string key = map_key(map);
+    std::size_t listeners = 0;
     for (const PlayerRecord* player : players_.on_map(key)) {
         Session* session = player->name() == except ? nullptr : sessions_.find(player->session);
-        if (session && !session->closing) send(*session, packet);
+        if (session && !session->closing) listeners += queue(*session, packet);
     }
-    if (!shows_in_login_form(key) || sessions_.size() == sessions_.logged_in()) return;
-    sessions_.each([&](Session& session) {
-        if (!session.logged_in() && !session.closing) send(session, packet);
-    });
+    if (shows_in_login_form(key) && sessions_.size() > sessions_.logged_in()) {
+        sessions_.each([&](Session& session) {
+            if (!session.logged_in() && !session.closing) listeners += queue(session, packet);
+        });
+    }
+    count(packet.line, listeners);
 }
 
 void Outbox::when_short(Session& session, std::function<void()> more) {

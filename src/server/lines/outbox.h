@@ -72,12 +72,17 @@ public:
 
     struct Stats {
         std::uint64_t sent = 0, dropped_low = 0, send_err = 0;
-        std::uint64_t bytes_by_name = 0; // by `send_to` and `send_to_many`
+        std::uint64_t said = 0; // bytes, by those who were to hear them
         std::uint64_t move_immediate = 0, coalesced_queued = 0, coalesced_flushed = 0, coalesced_superseded = 0;
     };
     Stats stats;
 
 private:
+    bool queue(Session& session, std::string_view line, bool low_priority);
+    bool queue(Session& session, const EncodedPacket& packet) {
+        return queue(session, packet.line, packet.low_priority);
+    }
+    void count(std::string_view line, std::size_t listeners);
     void list(Session& session);
     void write(Session& session, Tick now);
     std::size_t short_mark() const;

@@ -27,6 +27,8 @@ public:
     virtual std::size_t write(std::string_view bytes) = 0;
     // Ends the connection. The session itself goes when its reader has noticed.
     virtual void close() = 0;
+    // From now on little is on its way at once: behind a long download, those who play would wait on the host's line.
+    virtual void be_modest() {}
     // The session may be read again: `on_hold` fell, its queue is short enough, or it has paused for long enough.
     virtual void wake_reader() = 0;
 };

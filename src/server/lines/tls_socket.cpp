@@ -10,6 +10,10 @@
 namespace qm {
 namespace {
 
+// OpenSSL reads on by itself for as long as the other side sends what is no data: new keys, or in an older TLS the wish
+// for another handshake. Each such message takes two reads, and a long portion of data on a bad line some dozens.
+constexpr int READS_AT_ONCE = 16, MOST_READS_WITHOUT_DATA = 400;
+
 std::string last_error() {
     const unsigned long code = ERR_peek_last_error();
     ERR_clear_error();
@@ -25,7 +29,6 @@ TlsContext new_context(const SSL_METHOD* method) {
     SSL_CTX_set_min_proto_version(context.get(), TLS1_2_VERSION);
     SSL_CTX_set_mode(context.get(), SSL_MODE_ENABLE_PARTIAL_WRITE | SSL_MODE_ACCEPT_MOVING_WRITE_BUFFER |
                                         SSL_MODE_RELEASE_BUFFERS | SSL_MODE_AUTO_RETRY);
-    SSL_CTX_set_read_ahead(context.get(), 1);
     return context;
 }
 
@@ -60,11 +63,24 @@ TlsSocket::TlsSocket(int socket, const TlsContext& context, bool is_server) : so
     ssl_.reset(SSL_new(context.get()));
     if (!ssl_ || SSL_set_fd(ssl_.get(), socket) != 1)
         throw std::runtime_error("no TLS for a connection: " + last_error());
+    BIO_set_callback_arg(SSL_get_rbio(ssl_.get()), reinterpret_cast<char*>(this));
+    BIO_set_callback_ex(SSL_get_rbio(ssl_.get()), before_reading);
     if (is_server) {
         SSL_set_accept_state(ssl_.get());
     } else {
         SSL_set_connect_state(ssl_.get());
     }
+}
+
+// Stands before each operation on the socket, and may put a read off or end the line.
+long TlsSocket::before_reading(BIO* socket, int operation, const char*, std::size_t, int, long, int result,
+                               std::size_t*) {
+    if (operation != BIO_CB_READ) return result;
+    int& reads = reinterpret_cast<TlsSocket*>(BIO_get_callback_arg(socket))->reads_;
+    if (++reads % READS_AT_ONCE != 0) return result;
+    BIO_clear_retry_flags(socket);
+    if (reads < MOST_READS_WITHOUT_DATA) BIO_set_retry_read(socket);
+    return -1;
 }
 
 TlsSocket::State TlsSocket::state_after(int result) {
@@ -106,6 +122,7 @@ TlsSocket::Outcome TlsSocket::read(char* buffer, std::size_t size) {
     errno = 0;
     std::size_t count = 0;
     const int result = SSL_read_ex(ssl_.get(), buffer, size, &count);
+    if (result == 1) reads_ = 0;
     return {result == 1 ? State::done : state_after(result), count};
 }
 

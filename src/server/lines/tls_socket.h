@@ -22,6 +22,7 @@ class TlsSocket {
 public:
     // Without a context the bytes travel as they are.
     TlsSocket(int socket, const TlsContext& context, bool is_server);
+    TlsSocket(const TlsSocket&) = delete;
 
     enum class State { done, wants_read, wants_write, ended };
     struct Outcome {
@@ -29,6 +30,7 @@ public:
         std::size_t bytes = 0;
     };
     Outcome handshake();
+    // Ends soon, whatever comes. A line on which nothing but new keys arrives has ended.
     Outcome read(char* buffer, std::size_t size);
     // Takes as much as the socket does. After `wants_write` the next call must begin with the bytes not taken.
     Outcome write(std::string_view bytes);
@@ -40,10 +42,13 @@ public:
     const std::string& reason() const { return reason_; }
 
 private:
+    static long before_reading(BIO* socket, int operation, const char*, std::size_t, int, long, int result,
+                               std::size_t*);
     State state_after(int result);
     State plain_state(ssize_t result);
 
     int socket_;
+    int reads_ = 0; // of the socket, since the last data came
     std::unique_ptr<SSL, decltype(&SSL_free)> ssl_{nullptr, SSL_free};
     std::string reason_;
 };

@@ -10,12 +10,6 @@ namespace {
 
 constexpr std::string_view SHEETS = "psprites/";
 
-std::uint32_t big_endian(std::string_view bytes) {
-    std::uint32_t number = 0;
-    for (const char byte : bytes) number = number << 8 | static_cast<unsigned char>(byte);
-    return number;
-}
-
 // Empty when that is no name of a picture.
 std::string file_named(std::string_view path) {
     const std::string name(path.substr(path.find_last_of("/\\") + 1)); // all of it without a slash
@@ -56,12 +50,6 @@ std::string write_asset(const fs::path& file, std::string_view bytes, WallTime n
 }
 
 } // namespace
-
-bool has_sheet_head(std::string_view bytes) {
-    return bytes.size() >= 24 && bytes.starts_with("\x89PNG\r\n\x1a\n") && bytes.substr(12, 4) == "IHDR" &&
-           big_endian(bytes.substr(16, 4)) == SPRITE_COLS * SPRITE_FRAME_W &&
-           big_endian(bytes.substr(20, 4)) == SPRITE_ROWS * SPRITE_FRAME_H;
-}
 
 std::string sprite_filename_for(std::string_view player) { return lower(player) + "_sheet.png"; }
 

@@ -20,9 +20,6 @@ namespace qm {
 inline constexpr std::uint32_t SPRITE_FRAME_W = 64, SPRITE_FRAME_H = 64, SPRITE_COLS = 4, SPRITE_ROWS = 8;
 inline constexpr std::size_t SPRITE_MAX_BYTES = 1'000'000;
 
-// Whether the first 24 bytes are those of a PNG file as large as a sheet. The server never unpacks a picture.
-bool has_sheet_head(std::string_view bytes);
-
 // "Bob_2" gives "bob_2_sheet.png".
 std::string sprite_filename_for(std::string_view player);
 // How records and packets name a sheet's file.

@@ -272,11 +272,11 @@ TEST_F(Auctions, WhoeverLooksAgainAndAgainCanStillPlay) {
     Listing tome;
     tome.auction_id = "tome";
     tome.seller_id = "Ann";
-    tome.item = {{"name", std::string(900'000, 'x')}};
+    tome.item = {{"name", std::string(450'000, 'x')}}; // which is told twice
     tome.quantity = tome.starting_bid = 1;
     tome.ends = table.now.tick + 600s;
     table.server->auctions.keep(tome);
-    for (int look = 0; look < 6; ++look) bob.says({{"type", "auction_snapshot"}});
+    for (int look = 0; look < 6; ++look, table.pass(200ms)) bob.says({{"type", "auction_snapshot"}});
     EXPECT_EQ(bob.heard("auction_snapshot").size(), 6U);
     EXPECT_TRUE(table.reception->may_speak(bob.id));
 }

@@ -177,16 +177,15 @@ TEST_F(Allowances, ANeighbourWhoGuessesKeepsNoOwnerOut) {
 
 TEST_F(Allowances, NobodyComesAndGoesWithoutEnd) {
     table.join("Ann").leaves();
-    for (int i = 0; i < 10; ++i) ASSERT_EQ(login("10.0.0." + std::to_string(i), "Ann"), "in") << i;
+    for (int i = 0; i < 9; ++i) ASSERT_EQ(login("10.0.0." + std::to_string(i), "Ann"), "in") << i;
     EXPECT_EQ(login("10.0.0.1", "Ann"), "You have logged in too often. Please try again in 20 seconds.");
 
-    for (int i = 0; i < 30; ++i) ASSERT_EQ(sign_up("10.0.0.1", "Player_" + std::to_string(i)), "in") << i;
+    for (int i = 0; i < 60; ++i) ASSERT_EQ(sign_up("10.0.0.1", "Player_" + std::to_string(i)), "in") << i;
     EXPECT_EQ(sign_up("10.0.0.1", "Ben"),
               "Too many new characters come from your network. Please try again in 120 seconds.");
     EXPECT_EQ(sign_up("10.0.0.2", "Ben"), "in");
     for (int i = 0; i < 90; ++i) login("10.0.0.1", ("Player_" + std::to_string(i % 30)).c_str());
-    EXPECT_EQ(login("10.0.0.1", "Player_1"),
-              "Too many people log in from your network. Please try again in 2 seconds.");
+    EXPECT_EQ(login("10.0.0.1", "Player_1"), "You have logged in too often. Please try again in 2 seconds.");
     EXPECT_EQ(login("10.0.0.1", "Ben"), "in") << "he has only neighbours who come and go";
 }
 

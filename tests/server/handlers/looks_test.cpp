@@ -29,12 +29,14 @@ TEST_F(Looks, WhatIsNoSheetIsRefused) {
         {to_base64(png_of(256, 512, SPRITE_MAX_BYTES + 1)), "file too large (>1000000 bytes)."},
         {to_base64(png_of(256, 256)), no_sheet},
         {to_base64(png_of(512, 512)), no_sheet},
-        {to_base64(png_of(256, 512, 23)), no_sheet},
+        {to_base64(sheet.substr(0, 24)), no_sheet},
+        {to_base64(sheet.substr(0, sheet.size() - 1)), no_sheet},
         {to_base64("\xFF\xD8\xFF\xE0" + sheet.substr(4)), no_sheet},
     };
     for (const auto& [data, fault] : cases) {
         gia.says({{"type", "sprite_upload"}, {"data", data}});
         EXPECT_EQ(reads(gia), "Sprite upload failed: " + fault);
+        table.pass(10s);
         EXPECT_TRUE(table.reception->may_speak(gia.id));
     }
     EXPECT_TRUE(fs::is_empty(table.folder / "psprites"));
@@ -62,12 +64,12 @@ TEST_F(Looks, TheStaffsSheetShowsAtOnce) {
 }
 
 TEST_F(Looks, APlayersSheetWaitsForTheStaffEvenWhenHeGoes) {
-    uploads(ann, png_of(256, 512, 100, 'o'));
+    uploads(ann, png_of(256, 512, 1'000, 'o'));
     uploads(ann, sheet);
-    EXPECT_THAT(reads(moe), StartsWith("[SPRITE] Ann submitted a sprite. Approve with /approve_sprite Ann | [SPRITE]"));
+    EXPECT_EQ(reads(moe), "[SPRITE] Ann submitted a sprite. Approve with /approve_sprite Ann") << "once";
     EXPECT_EQ(reads(annabel), "");
     EXPECT_EQ(fetches(annabel, "player_id", "Ann"), "");
-    uploads(annabel, png_of(256, 512, 100, 'b'));
+    uploads(annabel, png_of(256, 512, 1'000, 'b'));
     ann.leaves();
 
     const std::int64_t approved = table.now.ms();

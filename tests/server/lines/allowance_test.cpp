@@ -25,7 +25,7 @@ TEST(Allowance, AFloodHoldsUpThoseWhoMakeItAndNoNeighbour) {
             for (; !one.is_spent(); said += 50'000) one.spend(50'000);
         }
         ASSERT_FALSE(ann.is_spent()) << "after " << tenth / 10 << " s";
-        ann.spend_exactly(1'500);
+        ann.spend(1'500);
     }
     EXPECT_LT(said / SECONDS, 1'000'000U) << "bytes a second, which is half of what they could say from afar";
 

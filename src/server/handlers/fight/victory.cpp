@@ -111,9 +111,7 @@ bool was_fought(const Fight& fight, Tick now) {
 // Whoever beats one boss again and again, or only says so, would keep him from the others for ever.
 bool may_take_from_all(GameServer& server, const std::string& leader, const std::string& boss, Tick now) {
     const Session* session = server.sessions.of_player(leader);
-    const std::string ip = session ? session->ip : "";
-    return server.budgets.bosses.spend(fmt::format("{} {}", leader, boss), now) == 0ms &&
-           (is_this_machine(ip) || server.budgets.bosses_from.spend(fmt::format("{} {}", ip, boss), now) == 0ms);
+    return server.budgets.bosses.spend(leader, session ? session->ip : "", now, boss) == 0ms;
 }
 
 // The boss on whose tile the leader stood is gone for everybody, or else for his party alone. A refused step may have

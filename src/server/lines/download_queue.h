@@ -1,0 +1,46 @@
+#pragma once
+
+#include <algorithm>
+#include <functional>
+#include <string>
+#include <vector>
+
+#include "server/lines/sessions.h"
+
+namespace qm {
+
+// Who fetches the client's build, and who waits for it. A download takes as much of the host's line as it can get, so
+// only a few people of one address have one at a time, and the next begins when one of them ends.
+class DownloadQueue {
+public:
+    static constexpr std::ptrdiff_t MOST_AT_ONCE = 3;
+
+    // Calls `begin` when it is the session's turn, which may be now.
+    void add(const Session& session, std::function<void()> begin) {
+        downloads_.push_back({session.id, session.ip, std::move(begin)});
+        begin_next();
+    }
+    // The session's download is over, or it has gone.
+    void remove(SessionId id) {
+        if (std::erase_if(downloads_, [id](const Download& one) { return one.id == id; }) > 0) begin_next();
+    }
+
+private:
+    struct Download {
+        SessionId id;
+        std::string ip;
+        std::function<void()> begin; // nothing when it was called
+    };
+
+    void begin_next() {
+        for (std::size_t i = 0; i < downloads_.size(); ++i) {
+            const auto goes_on_beside = [&](const Download& one) { return !one.begin && one.ip == downloads_[i].ip; };
+            if (!downloads_[i].begin || std::ranges::count_if(downloads_, goes_on_beside) >= MOST_AT_ONCE) continue;
+            std::exchange(downloads_[i].begin, nullptr)();
+        }
+    }
+
+    std::vector<Download> downloads_; // in the order in which they were asked for
+};
+
+} // namespace qm
