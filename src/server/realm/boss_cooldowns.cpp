@@ -10,10 +10,10 @@ bool BossCooldowns::is_away(const std::string& key, Tick now) const {
     return time != returns_.end() && now < time->second;
 }
 
-void BossCooldowns::send_away(const std::string& key, Tick now) {
-    drop_expired(now);
-    returns_[key] = now + BOSS_COOLDOWN;
-    log_line("[BOSS][SET] {} is beaten (now {} entries)", key, returns_.size());
+void BossCooldowns::send_away(const std::string& key, Moment now) {
+    drop_expired(now.tick);
+    const Tick back = returns_[key] = now.tick + BOSS_COOLDOWN;
+    log_line("[BOSS][SET] {} -> {} (now {} entries)", key, now.ms_at(back), returns_.size());
 }
 
 void BossCooldowns::drop_expired(Tick now) {

@@ -15,7 +15,7 @@ public:
     // Whether the boss with this key is away: then he can't be beaten a second time.
     bool is_away(const std::string& key, Tick now) const;
     // Sends him away, for as long as every boss.
-    void send_away(const std::string& key, Tick now);
+    void send_away(const std::string& key, Moment now);
 
     // "boss_cooldown_sync": the keys of those who are away, and the time of their return.
     json::object packet(Moment now);
