@@ -199,6 +199,7 @@ void Pastimes::fight(Tick now, std::string& lines) {
     if (rounds_left_-- == 0) {
         stage_ = Stage::has_won;
         next_ = now + RECAP_SHOWS;
+        say(lines, R"({{"type":"battle_resolved_action","actor_id":"{}","drop_ids":["enemy_1"]}})", actor_);
         return say(lines, R"({{"type":"battle_victory","battle_id":"b_{}_{}","final_enemies":[{}]}})", name_,
                    fight_number_, ENEMY);
     }

@@ -10,7 +10,6 @@
 #include "battle/balance.h"
 #include "battle/status_effects.h"
 #include "model/item_catalogue.h"
-#include "rules/waste.h"
 
 namespace qm {
 namespace {
@@ -70,8 +69,7 @@ std::string refusal(const Item& item, const Actor& target) {
     if (revives == target.is_alive()) {
         return fmt::format(fmt::runtime(revives ? "{} is not KO'd." : "{} is KO'd."), target.name);
     }
-    std::string why = refusal(item);
-    return why.empty() ? waste_of(item, target) : why;
+    return refusal(item);
 }
 
 FighterList candidates(const Fighters& fighters, const Fighter& actor, const Choice& choice) {

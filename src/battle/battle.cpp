@@ -15,8 +15,6 @@
 namespace qm {
 namespace {
 
-constexpr std::size_t LONGEST_LOG = 60, LOG_AFTER_CUT = 40;
-
 BattleEvents& nobody() {
     static BattleEvents deaf;
     return deaf;
@@ -62,11 +60,15 @@ Battle::Battle(BattleSetup setup, CharacterLink& link, Random& random, Tick now,
       events_(&nobody()),
       ids_(now, wall, random),
       last_news_(now),
-      company_(others_in(setup.members, local_id_), now) {
+      company_(others_in(setup.members, local_id_), now),
+      say_(setup.say) {
     for (Fighter& member : setup.members) fighters_.add(std::move(member));
     for (Monster& enemy : setup.enemies) fighters_.add(Fighter(std::move(enemy)));
     if (!fighters_.find(local_id_) || !local().is_member()) throw std::invalid_argument("a fight of other people");
     fighters_.settle(now);
+    lesson_ = lesson_for(*local().player());
+    say_.fight_begins(now);
+    turn_.began = now;
     if (!leads()) return;
     referee_ = std::make_unique<Referee>(Referee::Table{id_, leader_id_, fighters_, turn_, ids_, link_, random_},
                                          std::move(setup.reserves));
@@ -86,6 +88,10 @@ BattleState Battle::state() const {
     return actor && !actor->is_member() ? BattleState::enemy_turn : BattleState::waiting;
 }
 
+std::string Battle::message() const {
+    return may_be_left_ ? narration_.line() + " Press Escape or Back to leave the fight." : narration_.line();
+}
+
 void Battle::tell(BattleEvents* events) {
     events_ = events ? events : &nobody();
     for (const Fighter& member : fighters_.members()) {
@@ -103,7 +109,6 @@ void Battle::take(const Lineup& lineup, Tick now) {
     log_order_taken(lineup, fighters_);
     fighters_.settle(now);
     if (lineup.is_full()) {
-        move_on(now);
         spend_turn();
         if (referee_) referee_->order_began_anew();
     }
@@ -114,7 +119,7 @@ void Battle::take(const Lineup& lineup, Tick now) {
 void Battle::begin_turn(const std::string& actor_id, Tick now) {
     turn_ = {.actor_id = actor_id, .began = now, .spent = false};
     close_menu();
-    chosen_ = hurries_ = false;
+    chosen_ = false;
     shown_on_.clear();
     blow_was_heard_ = false;
     if (Fighter* actor = fighters_.find(actor_id)) {
@@ -160,7 +165,6 @@ bool Battle::is_repeat(const Report& report, Tick now) {
 Battle::Belongings Battle::take(Report report, Tick now) {
     if (recap_ || end_ || is_repeat(report, now)) return {};
     last_news_ = now;
-    move_on(now);
     for (std::string* id : {&report.actor_id, &report.target_id, &report.gold_target_id})
         *id = fighters_.id_meant_by(*id);
     const ActionType type = action_type_named(report.action_type);
@@ -171,9 +175,13 @@ Battle::Belongings Battle::take(Report report, Tick now) {
     if (hurts && !report.is_tick() && !is_magic && !std::exchange(blow_was_heard_, true)) events_->sounds("attack");
     const std::string fallen = stood && !(*target)->is_alive() ? (*target)->name : "";
     fighters_.settle(now);
-    if (report.spends_turn()) spend_turn();
-    if (!report.text.empty()) say(report.text, now);
-    if (!fallen.empty()) say(fallen + " is KO'd!", now);
+    if (report.spends_turn()) {
+        const bool is_his_choice = !last_choice_.empty() && report.action_id.starts_with(last_choice_);
+        say_.turn_is_over(is_his_choice, fighters_.order().size(), now);
+        spend_turn();
+    }
+    if (!report.text.empty()) narration_.tell(report.text, now);
+    if (!fallen.empty()) narration_.tell(fallen + " is KO'd!", now);
     if (referee_) referee_->relayed(report);
 
     Belongings belongings;
@@ -230,7 +238,8 @@ void Battle::replace_enemies(std::vector<Monster> enemies, Tick now) {
 void Battle::remove_members(const std::function<bool(const std::string&)>& has_gone, Tick now) {
     if (recap_ || end_) return;
     for (const Fighter& member : fighters_.members()) {
-        if (member.id() != local_id_ && has_gone(member.id())) say(member->name + " has left the fight.", now);
+        if (member.id() != local_id_ && has_gone(member.id()))
+            narration_.tell(member->name + " has left the fight.", now);
     }
     fighters_.remove_members([&](const Fighter& member) { return member.id() != local_id_ && has_gone(member.id()); });
     company_.remove(has_gone);
@@ -239,23 +248,28 @@ void Battle::remove_members(const std::function<bool(const std::string&)>& has_g
 void Battle::take_leave(const std::string& member_id, Tick now) {
     const Fighter* member = fighters_.find(member_id);
     if (recap_ || end_ || !member || !member->is_member() || member_id == local_id_) return;
-    say((*member)->name + " has left the fight.", now);
+    narration_.tell((*member)->name + " has left the fight.", now);
     fighters_.remove_members([&](const Fighter& one) { return one.id() == member_id; });
 }
 
 void Battle::win(const Spoils& spoils, Tick now) {
     spend_turn();
-    recap_.emplace(spoils, fighters_.members(), when_line_is_seen(now)); // the last blow is worth a look
+    may_be_left_ = false;
+    say_.fight_is_over(now);
+    recap_.emplace(spoils, fighters_.members(), narration_.seen_at(now)); // the last blow is worth a look
     for (const Fighter& member : fighters_.members()) end_all_statuses(**fighters_.find(member.id()));
-    say("Victory!", now);
+    narration_.tell("Victory!", now);
     events_->sounds("victory");
     log_line("[AUDIO][VICTORY] played 'victory' SFX");
 }
 
-void Battle::end(FightEnd how, std::string why) {
+void Battle::end(FightEnd how, Tick now, std::string why) {
     spend_turn();
+    may_be_left_ = false;
+    say_.fight_is_over(now);
     end_ = how;
-    if (!why.empty()) message_ = log_.emplace_back(std::move(why));
+    narration_.was_read();
+    if (!why.empty()) narration_.tell(std::move(why), now);
     events_ = &nobody();
 }
 
@@ -263,6 +277,7 @@ void Battle::end(FightEnd how, std::string why) {
 
 void Battle::update(Tick now) {
     fighters_.remove_faded(now);
+    if (recap_ && recap_->closes() && now >= *recap_->closes()) dismissed_ = true;
     if (recap_ || end_) return;
     if (referee_) {
         if (const Fighter* newcomer = referee_->update(now)) welcome(*newcomer, now);
@@ -275,27 +290,32 @@ void Battle::update(Tick now) {
         close_menu();
     } else {
         if (!menu_) offer_menu(now);
-        hurry_the_silent(now);
+        pass_for_the_silent(now);
     }
-    look_for_standstill(now);
-    if (now >= read_by_) tell_whose_turn_it_is();
+    may_be_left_ = !leads() && !menu_ && say_.is_lost(now);
+    narration_.rest(outlook(now), now);
 }
 
-// The member for whose choice everybody waits.
-const Fighter* Battle::awaited() const {
-    const Fighter* actor = turn_.spent || chosen_ ? nullptr : fighters_.find(turn_.actor_id);
+// The member whose choice the running turn is for.
+const Fighter* Battle::chooser() const {
+    const Fighter* actor = turn_.spent ? nullptr : fighters_.find(turn_.actor_id);
     const bool may_choose =
         actor && actor->is_member() && (*actor)->is_alive() && !actor->charge && !is_helpless(**actor);
     return may_choose ? actor : nullptr;
 }
 
 void Battle::offer_menu(Tick now) {
-    const Fighter* actor = awaited();
+    const Fighter* actor = chosen_ ? nullptr : chooser();
     if (!actor || actor->id() != local_id_) return;
     menu_.emplace(fighters_, local_id_, &menu_places_);
     company_.menu_opened(now);
-    take_back_demand();
     log_line("[SYNC] Switched state to MENU for local input.");
+}
+
+void Battle::close_menu() {
+    if (menu_) lesson_.clear();
+    menu_.reset();
+    refusal_.clear();
 }
 
 std::optional<std::chrono::seconds> Battle::last_seconds(Tick now) const {
@@ -304,63 +324,39 @@ std::optional<std::chrono::seconds> Battle::last_seconds(Tick now) const {
     return std::chrono::ceil<std::chrono::seconds>(*left);
 }
 
-// An absent friend holds nobody up. The leader's client passes for all, and who is away for long does so himself.
-void Battle::hurry_the_silent(Tick now) {
-    const Fighter* actor = awaited();
+// An absent friend holds nobody up: his own client passes for him, and the leader's does where that one is silent, too.
+void Battle::pass_for_the_silent(Tick now) {
+    const Fighter* actor = chosen_ ? nullptr : chooser();
     const auto left = company_.left_of_turn(turn_.began, menu_.has_value(), now);
-    if (!actor || !left) return;
-    const bool may_pass = leads() || (menu_ && company_.is_away());
-    if (*left <= 0ms && may_pass) return choose(*actor, {.type = ActionType::pass}, now);
-    if (!menu_ || stands_still_ || *left > balance::LAST_SECONDS || std::exchange(hurries_, true)) return;
-    demand("Your turn! Choose soon, or it passes.");
+    if (actor && left && *left <= 0ms && (leads() || menu_)) choose(*actor, {.type = ActionType::pass}, now);
 }
 
-void Battle::move_on(Tick now) {
-    company_.fight_moved(now);
-    if (std::exchange(stands_still_, false)) take_back_demand();
-}
-
-void Battle::look_for_standstill(Tick now) {
-    if (leads() || !company_.has_stood_still(now) || std::exchange(stands_still_, true)) return;
-    read_by_ = now;
-}
-
-// As soon as the last line has been read.
-void Battle::tell_whose_turn_it_is() {
-    if (stands_still_) {
+// What is to be read above the fight as long as nothing happens.
+std::string Battle::outlook(Tick now) const {
+    if (menu_) return menus_word(now);
+    // Nobody's turn takes so long while the leader's client works.
+    if (!leads() && now - turn_.began >= STANDSTILL) {
         const Fighter* leader = fighters_.find(leader_id_);
-        demand(fmt::format("{} doesn't answer. Press Escape or Back to leave the fight.",
-                           leader ? (*leader)->name : leader_id_));
-    } else if (menu_) {
-        std::string advice = menu_->advice();
-        demand(advice.empty() ? call_to_act(*menu_->actor().player()) : std::move(advice));
-    } else if (const Fighter* actor = awaited()) {
-        demand(fmt::format("{}Waiting for {}...", local()->is_alive() ? "" : "You are KO'd. ", (*actor)->name));
+        return (leader ? (*leader)->name : leader_id_) + " doesn't answer.";
     }
+    const Fighter* actor = chooser();
+    if (!actor || actor->id() == local_id_) return {};
+    return fmt::format("{}Waiting for {}...", local()->is_alive() ? "" : "You are KO'd. ", (*actor)->name);
 }
 
-Tick Battle::when_line_is_seen(Tick now) const {
-    return last_line_ ? std::max(now, *last_line_ + balance::LINE_IS_SEEN) : now;
+std::string Battle::menus_word(Tick now) const {
+    const auto left = company_.left_of_turn(turn_.began, true, now);
+    const bool dawdles =
+        left && *left <= balance::LAST_SECONDS && company_.has_rested_since(now + *left - balance::LAST_SECONDS);
+    if (dawdles) return "Your turn! Choose soon, or it passes.";
+    if (!refusal_.empty()) return refusal_;
+    std::string advice = menu_->advice();
+    return advice.empty() ? "Your turn!" + lesson_ : advice;
 }
 
-// Shows a line that stands until something else is said.
-void Battle::demand(std::string line) {
-    message_ = std::move(line);
-    read_by_ = Tick::max();
-}
-
-// Makes room for the next line when the one that stands there has served. How one leaves a fight that stands still is
-// to be read for as long as it does.
-void Battle::take_back_demand() {
-    if (read_by_ != Tick::max() || stands_still_) return;
-    message_.clear();
-    read_by_ = {};
-}
-
-// What the menu said goes with it.
-void Battle::close_menu() {
-    if (menu_) take_back_demand();
-    menu_.reset();
+void Battle::refuse(std::string why, Tick now) {
+    refusal_ = std::move(why);
+    narration_.make_room(now);
 }
 
 void Battle::press(MenuKey key, Tick now) {
@@ -369,27 +365,22 @@ void Battle::press(MenuKey key, Tick now) {
         if (std::exchange(dismissed_, true)) return;
         link_.send({{"type", "victory_dismiss"}, {"battle_id", id_}, {"player_id", local_id_}});
     }
-    if (stands_still_ && key == MenuKey::back && (!menu_ || menu_->page() == BattleMenu::Page::actions)) {
-        return link_.send({{"type", "battle_leave"}, {"battle_id", id_}});
-    }
+    if (may_be_left_ && key == MenuKey::back) return link_.send({{"type", "battle_leave"}, {"battle_id", id_}});
     if (!menu_ || now - began_ < balance::TRANSITION) return;
     BattleMenu::Answer answer = menu_->press(key);
     if (!answer.sound.empty()) events_->sounds(answer.sound);
-    if (!answer.line.empty()) {
-        demand(std::move(answer.line));
-    } else if (!answer.choice && !answer.flees && !answer.sound.empty()) {
-        // Whoever looks around in the lists wants to know what is there, and not two seconds later.
-        const bool asks = read_by_ == Tick::max() || !menu_->advice().empty();
-        if (asks) read_by_ = when_line_is_seen(now);
-    }
-    if (answer.choice) choose(menu_->actor(), *std::move(answer.choice), now);
-    if (answer.flees) flee(now);
+    if (answer.choice) return choose(menu_->actor(), *std::move(answer.choice), now);
+    if (answer.flees) return flee(now);
+    if (answer.sound.empty()) return;
+    refusal_ = std::move(answer.line);
+    if (!refusal_.empty() || !menu_->advice().empty()) narration_.make_room(now);
 }
 
 void Battle::choose(const Fighter& actor, Choice choice, Tick now) {
     close_menu();
     chosen_ = true;
     choice.action_id = ids_.next(actor.id(), now);
+    if (actor.id() == local_id_) last_choice_ = choice.action_id;
     if (choice.type == ActionType::item) own_items_[choice.action_id] = choice.name;
     show_choice(actor, choice);
     link_.send({{"type", leads() ? "battle_action" : "battle_action_forward"},
@@ -401,12 +392,12 @@ void Battle::flee(Tick now) {
     const Fighter& runner = menu_->actor();
     if (std::ranges::any_of(fighters_.living_enemies(), &Fighter::is_boss)) {
         say_over(runner.id(), "NO ESCAPE");
-        return demand("Nobody escapes from a boss.");
+        return refuse("Nobody escapes from a boss.", now);
     }
     if (!happens(random_, flee_chance(fighters_, *runner))) {
         say_over(runner.id(), "FLEE FAILED");
         choose(runner, {.type = ActionType::pass}, now);
-        return say(runner->name + " can't get away!", now);
+        return narration_.tell(runner->name + " can't get away!", now);
     }
     close_menu();
     chosen_ = true;
@@ -418,7 +409,7 @@ void Battle::flee(Tick now) {
 // The effect of an action starts early, to hide the time that the report takes, but not where a status may make
 // something else of the action.
 void Battle::show_choice(const Fighter& actor, const Choice& choice) {
-    last_line_.reset(); // whoever chooses has read it
+    narration_.was_read(); // whoever chooses has done so
     if (charge_turns(actor, choice) > 0 || may_be_forced(*actor)) return;
     const std::string effect = effect_name(choice.anim, choice.type, choice.name);
     for (const Fighter* target : targets_of(fighters_, actor, choice)) {
@@ -433,19 +424,8 @@ void Battle::show_effect(const ActionSight& sight) {
 
 void Battle::welcome(const Fighter& newcomer, Tick now) {
     say_over(newcomer.id(), "Reinforcements!");
-    say(newcomer->name + " comes to help!", now);
+    narration_.tell(newcomer->name + " comes to help!", now);
     events_->sounds("intro");
-}
-
-// What burns somebody speaks right behind the blow that he was dealt: then both are read.
-void Battle::say(std::string line, Tick now) {
-    const bool follows_close = last_line_ && now - *last_line_ < balance::LINE_IS_SEEN;
-    if (follows_close && line == log_.back()) return; // what is done to all can read the same for each
-    last_line_ = now;
-    message_ = follows_close ? log_.back() + ' ' + line : line;
-    read_by_ = now + balance::LINE_IS_READ;
-    log_.push_back(std::move(line));
-    if (log_.size() > LONGEST_LOG) log_.erase(log_.begin(), log_.end() - LOG_AFTER_CUT);
 }
 
 void Battle::say_over(const std::string& id, std::string word) {

@@ -13,10 +13,12 @@
 #include "battle/fighters.h"
 #include "battle/ids.h"
 #include "battle/menu.h"
+#include "battle/narration.h"
 #include "battle/recap.h"
 #include "battle/turn.h"
 #include "characters/surroundings.h"
 #include "model/map_id.h"
+#include "model/patience.h"
 
 namespace qm {
 
@@ -42,6 +44,7 @@ struct BattleSetup {
     std::vector<Fighter> members; // the leader first
     std::vector<Monster> enemies;
     std::vector<Monster> reserves; // whom a howl may call; only the leader needs them
+    Say say;                       // what say the local player had in his last fights
 };
 
 // One fight as one client has it. Every member's is built from the same packets and changes only by what the server
@@ -69,16 +72,19 @@ public:
     // The menu is nullptr unless this client may choose, and the recap is nullptr until the fight is won.
     const BattleMenu* menu() const { return menu_ ? &*menu_ : nullptr; }
     const Recap* recap() const { return recap_ ? &*recap_ : nullptr; }
-    // Whether the local player has closed the recap, and may go.
+    // Whether the local player has closed the recap, or it has closed by itself.
     bool recap_is_read() const { return dismissed_; }
+    // Whether the local player may go, since the fight goes on without him or not at all. He reads how.
+    bool may_be_left() const { return may_be_left_; }
+    const Say& say() const { return say_; }
     // How long whoever chooses here has until his turn passes, once he should hurry.
     std::optional<std::chrono::seconds> last_seconds(Tick now) const;
-    const std::string& message() const { return message_; }
-    const std::vector<std::string>& message_log() const { return log_; }
+    std::string message() const;
+    const std::vector<std::string>& message_log() const { return narration_.log(); }
 
     // From now on `events` are told what happens, first of all who has joined. With nullptr nobody is told.
     void tell(BattleEvents* events);
-    // A key is for the menu, for the recap, which any key closes, or for the way out of a fight that stands still.
+    // A key is for the menu, for the recap, which any key closes, or for the way out of a fight that may be left.
     void press(MenuKey key, Tick now);
 
     // --- What the server says. `update` does what follows from it, and should come right behind. ---
@@ -103,7 +109,7 @@ public:
     void take_leave(const std::string& member_id, Tick now);
     void win(const Spoils& spoils, Tick now);
     // Nothing happens any more. `why` is for everybody to read.
-    void end(FightEnd how, std::string why = {});
+    void end(FightEnd how, Tick now, std::string why = {});
 
     void update(Tick now);
 
@@ -112,22 +118,18 @@ private:
     bool is_repeat(const Report& report, Tick now);
     void begin_turn(const std::string& actor_id, Tick now);
     void spend_turn();
-    const Fighter* awaited() const;
+    const Fighter* chooser() const;
     void offer_menu(Tick now);
-    void tell_whose_turn_it_is();
-    Tick when_line_is_seen(Tick now) const;
     void close_menu();
-    void hurry_the_silent(Tick now);
-    void move_on(Tick now);
-    void look_for_standstill(Tick now);
+    void pass_for_the_silent(Tick now);
+    std::string outlook(Tick now) const;
+    std::string menus_word(Tick now) const;
+    void refuse(std::string why, Tick now);
     void choose(const Fighter& actor, Choice choice, Tick now);
     void flee(Tick now);
     void show_choice(const Fighter& actor, const Choice& choice);
     void show_effect(const ActionSight& sight);
     void welcome(const Fighter& newcomer, Tick now);
-    void say(std::string line, Tick now);
-    void demand(std::string line);
-    void take_back_demand();
     void say_over(const std::string& id, std::string word);
 
     const std::string id_, local_id_, leader_id_;
@@ -149,18 +151,18 @@ private:
     std::string last_content_; // tells a report without an id from its repetition
     Tick last_content_came_;
     std::map<std::string, std::string> own_items_; // by action id: chosen here, and not reported yet
+    std::string last_choice_;                      // the id of what the local player chose last
     std::optional<BattleMenu> menu_;
     BattleMenu::Places menu_places_;
+    std::string refusal_; // why his last key in the menu did nothing
+    std::string lesson_;  // for a beginner, until he has chosen for the first time
     Tick last_news_;
 
     Company company_;
-    bool hurries_ = false;      // the local player has read that his turn will pass
-    bool stands_still_ = false; // the leader's client seems to hang, and "back" leaves the fight
+    Say say_;
+    bool may_be_left_ = false;
 
-    std::string message_;
-    Tick read_by_; // from then on the menu may put its own words into the message; Tick::max(): it has
-    std::vector<std::string> log_;
-    std::optional<Tick> last_line_; // when it came, until somebody has chosen
+    Narration narration_;
     std::optional<Recap> recap_;
     bool dismissed_ = false;
     std::optional<FightEnd> end_;

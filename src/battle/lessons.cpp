@@ -1,7 +1,5 @@
 #include "battle/lessons.h"
 
-#include <fmt/format.h>
-
 #include <iterator>
 
 #include "base/numbers.h"
@@ -20,10 +18,10 @@ constexpr std::int64_t LAST = std::ssize(LESSONS) - 1;
 
 } // namespace
 
-std::string call_to_act(const Player& player) {
+std::string lesson_for(const Player& player) {
     std::int64_t beaten = 0;
     for (const auto& [monster, times] : player.monster_kills) beaten = bound<std::int64_t>(beaten + times, 0, LAST);
-    return fmt::format("Your turn!{}", LESSONS[beaten]);
+    return std::string(LESSONS[beaten]);
 }
 
 } // namespace qm

@@ -6,8 +6,8 @@
 
 namespace qm {
 
-// "Your turn!", and to a beginner something that the screen shows and doesn't explain: the next thing with each of the
-// first monsters that he has beaten.
-std::string call_to_act(const Player& player);
+// Something that the screen of a fight shows a beginner and doesn't explain, to stand behind "Your turn!": the next
+// thing with each of the first monsters that he has beaten. Empty for everybody else.
+std::string lesson_for(const Player& player);
 
 } // namespace qm

@@ -49,11 +49,11 @@ void describe(Report& report, const Actor& before, const Actor& after) {
     if (!after.taunt_target_ids.empty()) report.taunter = after.taunt_target_ids.front();
 }
 
-// Every line that has an amount says "for" before it.
-void correct_number(std::string& line, std::int64_t written, std::int64_t real) {
-    const std::string old = fmt::format(" for {}", written);
+// The amount stands behind this word: in most lines "for", and "drains" before what the victim loses by it.
+void correct_number(std::string& line, std::string_view word, std::int64_t written, std::int64_t real) {
+    const std::string old = fmt::format(" {} {}", word, written);
     const std::size_t place = line.rfind(old);
-    if (place != std::string::npos) line.replace(place, old.size(), fmt::format(" for {}", real));
+    if (place != std::string::npos) line.replace(place, old.size(), fmt::format(" {} {}", word, real));
 }
 
 std::int64_t times(std::int64_t amount, double factor) {
@@ -119,11 +119,13 @@ private:
                                          : user()->attack(*target, random_);
         if (&target != &user() && user()->hp > own_hp) restore(*user(), own_hp, user()->hp - own_hp);
         if (result.damage > 0) {
+            const std::int64_t lost = hp - target->hp;
             report.damage = times(result.damage, factor * boost_factor());
             target->hp = std::max<std::int64_t>(0, hp - report.damage);
-            correct_number(result.text, result.damage, report.damage);
+            correct_number(result.text, "for", result.damage, report.damage);
+            correct_number(result.text, "drains", lost, hp - target->hp);
         } else if (result.damage < 0) {
-            correct_number(result.text, -result.damage, restore(*target, hp, -result.damage));
+            correct_number(result.text, "for", -result.damage, restore(*target, hp, -result.damage));
         }
         report.text = std::move(result.text);
         take_extras(report, result.extras, target, statuses);

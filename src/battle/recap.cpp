@@ -6,6 +6,7 @@
 #include "base/text.h"
 #include "battle/packet_fields.h"
 #include "model/item_catalogue.h"
+#include "model/patience.h"
 
 namespace qm {
 namespace {
@@ -54,12 +55,14 @@ Recap::Recap(const Spoils& spoils, const std::vector<Fighter>& members, Tick whe
             {member.id(), member->name, leads, std::max<std::int64_t>(0, told), gold.each + (leads ? gold.rest : 0)});
     }
     if (shares.empty()) return;
-    // The server may have raised the shares.
-    exp = {0, std::ranges::min_element(shares, {}, &Share::exp)->exp, 0};
-    for (const Share& share : shares) {
-        exp.total += share.exp;
-        exp.rest += share.exp - exp.each;
-    }
+    // The server may have raised the shares. The fallen have theirs on top, in experience as in gold.
+    exp.each = std::ranges::min_element(shares, {}, &Share::exp)->exp;
+    exp.rest = shares.front().exp - exp.each;
+    exp.total = exp.each * standing + exp.rest;
+}
+
+std::optional<Tick> Recap::closes() const {
+    return shares.size() > 1 ? std::optional(shown + LONGEST_RECAP) : std::nullopt;
 }
 
 const Recap::Share* Recap::share_of(std::string_view id) const {

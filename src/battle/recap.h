@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -35,6 +36,8 @@ struct Recap {
     };
 
     Recap(const Spoils& spoils, const std::vector<Fighter>& members, Tick when);
+    // In company it closes by itself.
+    std::optional<Tick> closes() const;
     // nullptr for somebody who was not in the fight.
     const Share* share_of(std::string_view id) const;
 

@@ -112,8 +112,7 @@ void Cast::pose_member(Figure& figure, const Fighter& member, const Moment& mome
     if (!figure.look) figure.look.emplace(wardrobe_);
     figure.look->refresh(*member.player());
 
-    // The fallen don't cheer.
-    const std::optional<int> spin = member->is_alive() ? spin_.tile() : std::nullopt;
+    const std::optional<int> spin = spin_.tile();
     std::optional<int> tile = spin;
     if (!tile && figure.swung) tile = swing_tile(moment.now - *figure.swung);
     const bool tinted = shows_tint(*member.player(), moment.around.tints);

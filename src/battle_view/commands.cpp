@@ -58,7 +58,6 @@ void draw_list(const Frame& frame, const BattleMenu& choices) {
     for (std::size_t i = 0; i < entries.size() && row.y < panel.bottom(); ++i, row.y += row.h) {
         draw_entry(frame, entries[i], row, i == choices.cursor());
     }
-    if (choices.page() == BattleMenu::Page::items) return; // a bottle can't be boosted
     const std::string boost = fmt::format("BOOST x{} (BP {})", choices.boost(), choices.actor().boost_points);
     canvas.outlined_text(font, boost, {panel.x + 12, panel.bottom() - 16}, menu::DIM);
 }

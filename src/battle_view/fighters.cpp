@@ -11,7 +11,6 @@ namespace {
 constexpr Rgb ENEMY_CARD{180, 50, 50}, MEMBER_CARD{0, 100, 255}, OUTLINE{255, 255, 0};
 constexpr Point OUTLINE_STEPS[] = {{-1, 0}, {1, 0}, {0, -1}, {0, 1}, {-2, 0}, {2, 0}, {0, -2}, {0, 2}};
 constexpr double SHADOW_OF_THE_FALLEN = 0.4;
-constexpr std::uint8_t FALLEN{130}, STANDING{255}; // how solid a body is
 constexpr int ARROW_SIDE = 32, ARROW_GAP = 10;
 
 void draw_shadow_of(const Frame& frame, const Fighter& fighter, const Figure& figure) {
@@ -41,8 +40,7 @@ void draw_body(const Frame& frame, const Fighter& fighter, const Figure& figure)
                         {.alpha = alpha, .tint = OUTLINE, .silhouette = true});
         }
     }
-    canvas.draw(figure.picture, figure.place,
-                {.alpha = fighter->is_alive() ? STANDING : FALLEN, .silhouette = figure.flashes});
+    canvas.draw(figure.picture, figure.place, {.silhouette = figure.flashes});
 }
 
 void draw_fighter(const Frame& frame, const Fighter& fighter) {

@@ -6,7 +6,6 @@
 #include "base/text.h"
 #include "battle/balance.h"
 #include "battle_view/frame.h"
-#include "model/patience.h"
 #include "ui/glass.h"
 
 namespace qm::battle_view {
@@ -33,19 +32,15 @@ std::string each_of(const Recap::Split& split) {
 }
 
 Lines sums_of(const Recap& recap) {
-    Lines lines{{fmt::format("EXP: {}   {}", recap.exp.total, each_of(recap.exp))},
-                {fmt::format("GIL: {}  {}", recap.gold.total, each_of(recap.gold))}};
-    const std::size_t members = recap.shares.size();
-    if (members > 1) {
-        lines.push_back({fmt::format("PARTY SIZE: {}   (Alive used for split: {})", members, recap.standing), GREY});
-    }
-    return lines;
+    return {{fmt::format("EXP: {}   {}", recap.exp.total, each_of(recap.exp))},
+            {fmt::format("GIL: {}  {}", recap.gold.total, each_of(recap.gold))},
+            {fmt::format("PARTY SIZE: {}   (Alive used for split: {})", recap.shares.size(), recap.standing), GREY}};
 }
 
 Lines shares_of(const Recap& recap) {
     Lines lines;
     for (const Recap::Share& share : recap.shares) {
-        lines.push_back({fmt::format("- {}{}: +{} EXP, +{} GIL", short_name(share.name, "???"),
+        lines.push_back({fmt::format("- {}{}: +{} EXP, +{} G", short_name(share.name, "???"),
                                      share.is_leader ? " (LEADER)" : "", share.exp, share.gold)});
     }
     return lines;
@@ -61,8 +56,8 @@ Lines loot_of(const Recap& recap) {
 
 // In company the recap closes by itself, and says so in time.
 std::string foot_of(const Recap& recap, Tick now) {
-    const auto left = recap.shown + LONGEST_RECAP - now;
-    if (recap.shares.size() == 1 || left > balance::LAST_SECONDS || left <= 0s) return std::string(FOOT);
+    const auto left = recap.closes().value_or(Tick::max()) - now;
+    if (left > balance::LAST_SECONDS || left <= 0s) return std::string(FOOT);
     return fmt::format("{} (closes in {} s)", FOOT, std::chrono::ceil<std::chrono::seconds>(left).count());
 }
 

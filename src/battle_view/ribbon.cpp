@@ -102,7 +102,8 @@ void draw_below_ribbon(const Frame& frame, std::string_view message) {
 } // namespace
 
 void draw_message(const Frame& frame) {
-    const std::string_view message = first_characters(frame.battle.message(), LONGEST_MESSAGE);
+    const std::string told = frame.battle.message();
+    const std::string_view message = first_characters(told, LONGEST_MESSAGE);
     if (message.empty() || frame.recap()) return;
     frame.canvas.fill({0, 0, frame.layout.screen.w, BAND}, VEIL);
     const int width = frame.font.width(message), x = frame.layout.middle().x - width / 2;

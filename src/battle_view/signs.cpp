@@ -29,7 +29,6 @@ constexpr Chip CHIPS[] = {
     {"dazed", "DAZ", {132, 84, 16}, {248, 196, 92}, {255, 236, 190}},
     {"shocked", "SHK", {24, 72, 132}, {104, 208, 255}, {226, 244, 255}},
 };
-constexpr Chip FALLEN{"", "KO", {96, 24, 30}, {235, 108, 102}, {255, 226, 222}};
 constexpr int CHIP_GAP = 4, CHIP_RADIUS = 4, CHIP_LIFT = 8, SCREEN_MARGIN = 2;
 constexpr Size CHIP_PADDING{5, 2};
 
@@ -74,7 +73,6 @@ int draw_chips(const Frame& frame, const Actor& actor, int middle, int above) {
         if (!actor.is_alive() || !actor.has_status(chip.status)) continue;
         shown.emplace_back(&chip, fmt::format("{} {}", chip.name, actor.statuses[chip.status]));
     }
-    if (!actor.is_alive()) shown.emplace_back(&FALLEN, FALLEN.name);
     if (shown.empty()) return above;
     for (const auto& [chip, label] : shown) width += font.width(label) + 2 * CHIP_PADDING.w + CHIP_GAP;
 

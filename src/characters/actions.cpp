@@ -3,16 +3,14 @@
 #include "base/text.h"
 #include "model/item_kinds.h"
 #include "rules/field_spells.h"
-#include "rules/waste.h"
 
 namespace qm {
 namespace {
 
-bool is_used_up(const Item& item) { return has_consumable_type(item) || contains(lower(item.name), "berry"); }
-
-bool is_wasted(const Player& player, const Item& item, const Actor& target) {
-    if (item.type == "skill_respec") return player.skill_tree_ranks.empty();
-    return !waste_of(item, target).empty();
+// Whatever it achieves. Only a tome stays as long as there is nothing to give back.
+bool is_used_up(const Player& player, const Item& item) {
+    if (item.type == "skill_respec") return !player.skill_tree_ranks.empty();
+    return has_consumable_type(item) || contains(lower(item.name), "berry");
 }
 
 } // namespace
@@ -23,7 +21,7 @@ ActionResult use_item(Player& player, std::size_t index, Actor* target) {
     }
     if (!target) target = &player;
     const Item item = player.inventory.stacks[index].item;
-    const bool goes = is_used_up(item) && !is_wasted(player, item, *target);
+    const bool goes = is_used_up(player, item);
     ActionResult result = item.use(*target);
     if (goes) player.inventory.take_one(index);
     return result;

@@ -11,8 +11,7 @@
 
 namespace qm {
 
-// Uses one piece of a stack on the target, or on the player himself. Food, potions and the like are used up when they
-// help.
+// Uses one piece of a stack on the target, or on the player himself. Food, potions and the like are used up by it.
 ActionResult use_item(Player& player, std::size_t inventory_index, Actor* target = nullptr);
 
 // What came of casting a spell outside a fight. Only some may be cast there.

@@ -94,14 +94,11 @@ GearChange equip_item(Player& player, std::size_t index, const PaperDoll* paper_
     fill_slot(player, *slot, item);
 
     player.inventory.take_one(index);
-    std::string text = fmt::format("Equipped {}{}.", is_vanity(*slot) ? "vanity " : "", item.name);
     for (const auto& back : displaced) {
-        if (!back) continue;
-        player.inventory.add(*back);
-        text += fmt::format(" {} is back in your bag.", back->name);
+        if (back) player.inventory.add(*back);
     }
     if (!is_vanity(*slot) || *slot == GearSlot::vanity_weapon) after_gear_change(player, own);
-    return {true, std::move(text)};
+    return {true, fmt::format("Equipped {}{}.", is_vanity(*slot) ? "vanity " : "", item.name)};
 }
 
 GearChange unequip_slot(Player& player, GearSlot slot) {

@@ -7,6 +7,7 @@
 #include <thread>
 
 #include "base/log.h"
+#include "battle/battle.h"
 #include "ui/presses.h"
 
 namespace qm {
@@ -89,9 +90,9 @@ void FrameLoop::hand_out(const Event& event) {
         closed_ = true;
     } else if (event.kind == Event::Kind::close_window) {
         // Closing the game would be a flight which never fails.
-        if (context_.net.in_fight()) {
-            context_.net.panels().announcement =
-                Announcement{.text = "The game can't close during a fight. Win it or flee."};
+        const Battle* battle = context_.net.battle();
+        if (context_.net.in_fight() && !(battle && battle->may_be_left())) {
+            context_.net.panels().announcement = Announcement{.text = "The game can't close during a fight."};
             return log_line("[QUIT][BLOCKED] Cannot exit during battle.");
         }
         closed_ = true;

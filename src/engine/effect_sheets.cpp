@@ -193,7 +193,8 @@ EffectSheetPtr EffectSheets::get(std::string_view name) {
 }
 
 EffectSheet EffectSheets::read(const std::string& name) const {
-    // These would name the folder of all effects, or something beyond it.
+    // An effect's name becomes a path below effects/, and may come from another player. An empty one would mean that
+    // whole folder, and these first letters a place outside of it.
     if (name.empty() || name.front() == '.' || name.front() == '/' || name.front() == '\\') return {};
 
     const EffectLog log{debug_level_};

@@ -2,12 +2,48 @@
 #pragma once
 
 #include <chrono>
+#include <cstddef>
+#include <optional>
+
+#include "base/clock.h"
 
 namespace qm {
 
 // In company the recap of a fight closes by itself after this time.
 inline constexpr std::chrono::seconds LONGEST_RECAP{20};
-// A fight in which nothing has happened for this time holds nobody but its leader.
+// Whoever follows and has had no say in his fights for this time may leave.
 inline constexpr std::chrono::seconds STANDSTILL{30};
+
+// Whether a follower has a say in his fights. His leader's client works out all turns: it may hang, or answer in his
+// place.
+class Say {
+public:
+    // Whoever goes from one fight right into the next could do nothing in between.
+    void fight_begins(Tick now) {
+        constexpr std::chrono::seconds BREATHER{5};
+        if (free_since_ && now - *free_since_ >= BREATHER) {
+            heeded_ = now;
+            turns_without_him_ = 0;
+        }
+        free_since_.reset();
+    }
+    // Also when it is won, and he still reads what it brought.
+    void fight_is_over(Tick now) {
+        if (!free_since_) free_since_ = now;
+    }
+
+    // A turn has had its outcome. It took up what he chose, or was one of the `round` after which his own has come.
+    void turn_is_over(bool he_chose, std::size_t round, Tick now) {
+        turns_without_him_ = he_chose ? 0 : turns_without_him_ + 1;
+        if (turns_without_him_ < round) heeded_ = now;
+    }
+
+    bool is_lost(Tick now) const { return now - heeded_ >= STANDSTILL; }
+
+private:
+    Tick heeded_{}; // when the fight last went on with him
+    std::size_t turns_without_him_ = 0;
+    std::optional<Tick> free_since_ = Tick{}; // out of all fights; nothing while he is in one
+};
 
 } // namespace qm

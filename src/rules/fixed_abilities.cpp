@@ -41,6 +41,7 @@ struct Deed {
     std::int64_t n = 0; // the number in the text
     std::int64_t raw = 0, bonus = 0;
     std::int64_t damage = 0;
+    std::int64_t lost = 0; // by the target, who may have had less than the damage
     bool poisoned = false;
     ActionExtras extras{};
 };
@@ -49,7 +50,8 @@ std::int64_t whole_part(double value) { return static_cast<std::int64_t>(value);
 
 void take(Deed& deed, std::int64_t damage) {
     deed.n = deed.damage = damage;
-    deed.target.hp = std::max<std::int64_t>(0, deed.target.hp - damage);
+    deed.lost = std::min(damage, deed.target.hp);
+    deed.target.hp -= deed.lost;
 }
 
 // ---- Weapons and claws ----------------------------------------------------------------------------------------------
@@ -207,7 +209,7 @@ constexpr Row TABLE[] = {
         "[ENEMY][SPELL] {user} casts Venom Spit mp {before}->{after} int_bonus={bonus} dmg={damage} poison={poisoned}",
         ""},
     {"Life Drain",       SPELL, 8,  10, "enemy", "",            drain,        0, 1 / 4.0,
-        "{user} drains {damage} HP from {target}!",
+        "{user} drains {lost} HP from {target}!",
         "[ENEMY][SPELL] {user} casts Life Drain mp {before}->{after} dmg={damage} heal={n}", ""},
     {"Fire Breath",      SPELL, 7,  14, "enemy", "",            breathe,      0, 1 / 5.0,
         "{user} breathes fire on {target} for {n} damage!",
@@ -263,7 +265,7 @@ constexpr Row TABLE[] = {
     {"Backstab",         SKILL, 10, 0,  "enemy", "",            backstab,     5, 3,
         "{user} backstabs {target} for {n} damage!", "", "Critical hit with high chance of success"},
     {"Steal",            SKILL, 5,  0,  "enemy", "steal",       steal,        0, 0,
-        "{user} steals {n} gil from {target}!", "", "Attempt to steal gil from enemy"},
+        "{user} steals {n} gold from {target}!", "", "Attempt to steal gold from enemy"},
     {"Shadow Step",      SKILL, 15, 0,  "self",  "shadow_step", shadow_step,  0, 0,
         "{user} slips into the shadows! SPD+3 LCK+3 (3T)", "", "Increases evasion and speed for 3 turns"},
     {"Stun",             SKILL, 6,  0,  "enemy", "stun",        stun,         0, 0,
@@ -310,8 +312,9 @@ public:
         const auto say = [&](std::string_view text) {
             return fmt::format(fmt::runtime(text), fmt::arg("user", user.name), fmt::arg("target", deed.target.name),
                                fmt::arg("ability", name()), fmt::arg("n", deed.n), fmt::arg("damage", deed.damage),
-                               fmt::arg("raw", deed.raw), fmt::arg("bonus", deed.bonus), fmt::arg("before", before),
-                               fmt::arg("after", user.mp), fmt::arg("poisoned", deed.poisoned ? "True" : "False"));
+                               fmt::arg("lost", deed.lost), fmt::arg("raw", deed.raw), fmt::arg("bonus", deed.bonus),
+                               fmt::arg("before", before), fmt::arg("after", user.mp),
+                               fmt::arg("poisoned", deed.poisoned ? "True" : "False"));
         };
         if (!row_.log.empty()) write_log_line(say(row_.log));
         return {say(deed.text), deed.damage, std::move(deed.extras)};

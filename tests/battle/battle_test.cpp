@@ -106,6 +106,8 @@ TEST_F(Fights, TheLeaderStrikesFirstAndEachEffectPlaysOnceOnEveryScreen) {
 TEST_F(Fights, AMonstersLineIsReadBeforeTheMenuSpeaks) {
     Champion& ann = ring.join("Ann");
     const Battle& battle = ring.fight(ann, {dummy()});
+    EXPECT_EQ(battle.message(),
+              "Your turn! Attack is free. Magic and Skills cost SP, which is your mana."); // to a beginner, and once
     ann.choose({"Attack"});
     ring.pass_until([&] { return ann.may_choose(); });
     EXPECT_THAT(battle.message(), HasSubstr("Slime"));
@@ -113,15 +115,14 @@ TEST_F(Fights, AMonstersLineIsReadBeforeTheMenuSpeaks) {
     ring.pass(500ms);
     EXPECT_THAT(battle.message(), HasSubstr("Slime"));
     ring.pass(balance::LINE_IS_READ);
-    EXPECT_EQ(battle.message(),
-              "Your turn! Attack is free. Magic and Skills cost SP, which is your mana."); // to a beginner
+    EXPECT_EQ(battle.message(), "Your turn!");
 
     ann.press(MenuKey::confirm);
     ring.pass(balance::LINE_IS_READ + 1s);
     EXPECT_EQ(battle.message(), "No magic learned yet."); // as long as that is all he sees
     ann.press(MenuKey::back);
     ring.pass(Sparring::FRAME);
-    EXPECT_THAT(battle.message(), StartsWith("Your turn!"));
+    EXPECT_EQ(battle.message(), "Your turn!");
 }
 
 TEST_F(Fights, WhatPoisonTakesIsSaidBehindTheBlowAndNotInItsPlace) {
@@ -307,6 +308,43 @@ TEST_F(Fights, WhoseLeaderHangsReadsHowToLeaveAndTheLeaderFightsOn) {
     EXPECT_EQ(cid.battle()->fighters().members().size(), 2u);
     attack_until([&] { return cid.may_choose(); });
     EXPECT_THAT(cid.battle()->message_log(), Contains("Ben has left the fight."));
+}
+
+TEST_F(Fights, ATurnPassesAsItsPlayerWasToldAlsoWhileTheLeaderHangs) {
+    Champion &ann = ring.join("Ann"), &ben = ring.join("Ben");
+    ring.join_party(ann, ben);
+    ring.fight(ann, {dummy()});
+    ann.choose({"Attack"});
+    ASSERT_TRUE(ring.pass_until([&] { return ben.may_choose(); }));
+    ann.line.cut_until(ring.now() + 1min);
+    ring.pass(balance::SILENT_MEMBER - 1s);
+    EXPECT_EQ(ben.battle()->message(), "Your turn! Choose soon, or it passes.");
+    ring.pass(1200ms);
+    EXPECT_FALSE(ben.may_choose());
+}
+
+TEST_F(Fights, WhoseLeaderAnswersForHimReadsHowToLeave) {
+    Champion &ann = ring.join("Ann"), &ben = ring.join("Ben");
+    ring.join_party(ann, ben);
+    ring.fight(ann, {dummy()});
+    const auto& fights = ring.table().server->fights;
+    int answers = 0;
+    ring.pass_until(
+        [&] {
+            const Fight* fight = fights.of("Ben");
+            if (fight && fight->turn.announced) {
+                ann.net().send({{"type", "battle_resolved_action"},
+                                {"actor_id", fight->actor()},
+                                {"action_id", std::to_string(++answers)},
+                                {"result_text", fmt::format("{} thinks of {}.", fight->actor(), answers)}});
+            }
+            return ben.battle()->may_be_left();
+        },
+        STANDSTILL + 5s);
+    EXPECT_THAT(ben.battle()->message(), testing::EndsWith(" Press Escape or Back to leave the fight."));
+    ben.press(MenuKey::back);
+    ring.let_lines_settle();
+    EXPECT_FALSE(ben.battle());
 }
 
 TEST_F(Fights, AFallenLeaderRefereesOnAndAPhoenixDownBringsHimBack) {

@@ -138,12 +138,10 @@ TEST_F(Menu, WhatHelpsIsFirstOfferedToOneself) {
     }
 }
 
-TEST_F(Menu, APotionIsForWhoIsHurt) {
+TEST_F(Menu, WhoIsWholeMayDrinkAllTheSame) {
     (*fighters.find("Ann"))->hp = ann->max_hp;
     BattleMenu menu(fighters, "Ann");
-    const BattleMenu::Answer answer = type(menu, "vvv!!!");
-    EXPECT_EQ(answer.line, "Ann heals 0 HP!");
-    EXPECT_FALSE(answer.choice);
+    EXPECT_EQ(type(menu, "vvv!!!").choice.value_or(Choice()).name, "Potion");
 }
 
 TEST_F(Menu, EveryAbilityOfTheCatalogueCanBeChosenAndDoesSomething) {

@@ -244,6 +244,18 @@ TEST_F(Rules, WhoDrainsIsReportedToo) {
     EXPECT_EQ(reports[1].damage, -reports[0].damage);
 }
 
+TEST_F(Rules, ADrainTellsWhatItsVictimLoses) {
+    const Choice drain = with("enemy_1", "Life Drain", "Ann");
+    for (const std::int64_t hp : {1000, 3}) {
+        for (const char* status : {"", "weakened"}) {
+            who("enemy_1")->statuses = {{status, 9}};
+            who("Ann")->hp = hp;
+            const std::string line = play("enemy_1", drain)[0].text;
+            EXPECT_EQ(line, fmt::format("Orc drains {} HP from Ann!", hp - who("Ann")->hp));
+        }
+    }
+}
+
 TEST_F(Rules, WhatCantBeCarriedOutIsAPass) {
     const auto item = [](const char* name, const char* target) {
         return Choice{.type = ActionType::item, .name = name, .target_id = target};

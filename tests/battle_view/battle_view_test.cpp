@@ -209,17 +209,37 @@ TEST(BattleView, MembersLookAsOnTheMapThroughStanceSwingAndSpin) {
     all_show(17);
 }
 
-TEST(BattleView, TheFallenDontCheer) {
+TEST(BattleView, TheFallenStandAndCheerLikeTheOthers) {
     Seen side;
     side.line_up(2, {"Slime"});
+    const auto shows_like = [&](int tile) {
+        ActorLook look(side.wardrobe);
+        look.refresh(side.ring.champions()[1]->me());
+        Pose pose = battle_pose(tile);
+        pose.common_body = false;
+        return side.figure(side.member(1)).picture.id() == look.picture(pose).id();
+    };
     side.report({.target_id = side.member(1), .target_hp = 0});
     side.picture_after(0ms);
-    const Image fallen = side.figure(side.member(1)).picture, standing = side.figure(side.member(0)).picture;
+    EXPECT_TRUE(shows_like(19));
+    EXPECT_THAT(side.texts, testing::Not(Contains("KO")));
     side.report({.target_id = side.enemy(0), .damage = 5000});
     side.until_victory();
     side.pass(2s);
-    EXPECT_EQ(side.figure(side.member(1)).picture.id(), fallen.id());
-    EXPECT_NE(side.figure(side.member(0)).picture.id(), standing.id());
+    EXPECT_TRUE(shows_like(17));
+}
+
+TEST(BattleView, EveryListHasItsBoostLine) {
+    Seen side;
+    side.line_up(1, {"Slime"});
+    for (int list = 0; list < 4; ++list) {
+        for (int i = 0; i < list; ++i) side.leader().press(MenuKey::down);
+        if (list > 0) side.leader().press(MenuKey::confirm);
+        side.picture();
+        EXPECT_THAT(side.texts, Contains(testing::StartsWith("BOOST x0 (BP "))) << list;
+        side.leader().press(MenuKey::back);
+        for (int i = 0; i < list; ++i) side.leader().press(MenuKey::up);
+    }
 }
 
 TEST(BattleView, TheRecapTellsTheSplit) {
@@ -233,10 +253,24 @@ TEST(BattleView, TheRecapTellsTheSplit) {
     EXPECT_THAT(
         side.texts,
         IsSupersetOf({"VICTORY", "EXP: 200   (each: 66, +2 to leader)", "GIL: 50  (each: 16, +2 to leader)",
-                      "PARTY SIZE: 3   (Alive used for split: 3)", "- Mira (LEADER): +68 EXP, +18 GIL",
-                      "- Bram: +66 EXP, +16 GIL", "- Wren: +66 EXP, +16 GIL", "LOOT:", "- Crown", "PRESS ANY KEY"}));
+                      "PARTY SIZE: 3   (Alive used for split: 3)", "- Mira (LEADER): +68 EXP, +18 G",
+                      "- Bram: +66 EXP, +16 G", "- Wren: +66 EXP, +16 G", "LOOT:", "- Crown", "PRESS ANY KEY"}));
     EXPECT_THAT(side.texts, testing::Not(Contains("Victory!")));
     EXPECT_GE(side.places["PRESS ANY KEY"].y, side.places["- Crown"].bottom());
+}
+
+TEST(BattleView, TheRecapAddsExperienceAndGoldUpInTheSameWay) {
+    for (const std::size_t members : {2, 1}) {
+        Seen side;
+        side.line_up(members, {"Slime"});
+        if (members == 2) side.report({.target_id = side.member(1), .target_hp = 0});
+        Tally raised;
+        for (std::size_t i = 0; i < members; ++i) raised.set(side.member(i), 200);
+        side.leader().net().battle()->win({.exp = 100, .gold = 50, .exp_by_member = raised}, side.ring.now());
+        side.picture_after(1s);
+        EXPECT_THAT(side.texts, IsSupersetOf({std::string("EXP: 200   (each: 200)"), std::string("GIL: 50  (each: 50)"),
+                                              fmt::format("PARTY SIZE: {}   (Alive used for split: 1)", members)}));
+    }
 }
 
 TEST(BattleView, TheMessageKeepsClearOfRibbonAndRail) {

@@ -197,18 +197,18 @@ TEST_F(Levelling, StrikesWithStrengthAgainstDefence) {
     }
 }
 
-TEST_F(Levelling, UsesUpWhatHelps) {
+TEST_F(Levelling, UsesUpWhateverItAchieves) {
     const struct {
         const char *item, *text;
         bool goes;
         void (*prepare)(Player&) = [](Player&) {};
     } cases[] = {
         {"Potion", "mira heals 30 HP!", true, [](Player& one) { one.hp = 20; }},
-        {"Potion", "mira heals 0 HP!", false},
-        {"Elixir", "mira restores 0 MP!", false},
-        {"Antidote", "mira has no debuffs to cure.", false},
+        {"Potion", "mira heals 0 HP!", true},
+        {"Elixir", "mira restores 0 MP!", true},
+        {"Antidote", "mira has no debuffs to cure.", true},
         {"Antidote", "mira is cured of Poison!", true, [](Player& one) { one.statuses.set("poison", 2); }},
-        {"Phoenix Down", "mira is not KO'd.", false},
+        {"Phoenix Down", "mira is not KO'd.", true},
         {"Skill Respec Tome", "mira's skill tree was reset. 1 SP available.", false},
         {"Iron Ore", "Nothing happens.", false},
     };

@@ -121,7 +121,8 @@ TEST_F(ClientTest, QuickHandsMakeTheSameCharacterAsSlowOnes) {
             client_->type(fmt::format("{}{}", name, answers_late ? "er" : ""));
             press({Key::tab});
             client_->type(PASSWORD);
-            press({Key::tab, Key::tab, Key::tab, Key::enter, Key::right, Key::down, Key::enter, Key::right, Key::enter});
+            press(
+                {Key::tab, Key::tab, Key::tab, Key::enter, Key::right, Key::down, Key::enter, Key::right, Key::enter});
             if (answers_late) ::kill(server_.process(), SIGSTOP);
             press({Key::enter});
             if (answers_late) {

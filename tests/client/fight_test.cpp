@@ -6,6 +6,7 @@
 #include "model/job_class.h"
 #include "net/network_client.h"
 #include "play/play.h"
+#include "server/table.h"
 #include "tools/playground.h"
 
 namespace qm {
@@ -117,7 +118,7 @@ TEST_F(FightOnScreen, FriendsReadForWhomTheyWaitAndHowToGoOnWithoutHim) {
 
     ann.hears_nothing_for(1min);
     ground.pass(35s);
-    EXPECT_TRUE(ben.shows("Ann doesn't answer. Press Escape or Back to leave the fight."));
+    EXPECT_TRUE(ben.shows("Press Escape or Back to leave the fight."));
     ben.photograph("fight_stands_still");
     ben.press(Key::escape);
     ground.pass(100ms);
@@ -125,6 +126,39 @@ TEST_F(FightOnScreen, FriendsReadForWhomTheyWaitAndHowToGoOnWithoutHim) {
     EXPECT_TRUE(ben.shows("You have left the fight.") && cid.shows("Ben has left the fight."));
     ben.photograph("fight_left");
     cid.photograph("fight_goes_on");
+}
+
+// He takes his follower's turns himself, and begins the next fight as soon as one is over.
+TEST_F(FightOnScreen, NoLeaderKeepsAnybodyFromClosingTheGame) {
+    ground.play_unseen(50ms);
+    Guest& vic = ground.join("Vic");
+    Seat& eve = ground.table().join("Eve");
+    const GameServer& server = *ground.table().server;
+    eve.says({{"type", "party_invite"}, {"target", "Vic"}});
+    ground.pass(1s);
+    vic.sends({{"type", "party_invite_accept"}, {"to", "Eve"}});
+    ground.pass(1s);
+    ASSERT_TRUE(server.parties.together("Eve", "Vic"));
+    int answers = 0;
+    std::size_t seconds = 0;
+    for (; seconds < 60 && !vic.has_left(); ++seconds) {
+        for (int tenth = 0; tenth < 10; ++tenth) {
+            const Fight* fight = server.fights.of("Vic");
+            const std::string id = std::to_string(++answers);
+            if (!fight) {
+                const json::array enemies{json::object{{"id", "e"}, {"name", "Slime"}, {"hp", 5000}}};
+                eve.says({{"type", "battle_start"}, {"battle_id", id}, {"enemies", enemies}});
+            } else if (fight->turn.announced) {
+                eve.says({{"type", "battle_resolved_action"}, {"actor_id", fight->actor()}, {"action_id", id}});
+            }
+            eve.clear();
+            vic.press(tenth % 2 ? Key::enter : Key::escape);
+            ground.pass(100ms);
+        }
+        give(vic, Event::Kind::close_window);
+    }
+    EXPECT_TRUE(vic.has_left());
+    EXPECT_GT(seconds, 25u) << "a fight is no game that one closes when it goes badly";
 }
 
 TEST_F(FightOnScreen, WhoReadsLongerThanHisLeaderCatchesUpWithHim) {

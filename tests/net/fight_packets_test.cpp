@@ -167,6 +167,19 @@ TEST_F(FightPackets, OnlyTheEndOfTheRunningFightCountsAndOnlyOnce) {
     EXPECT_EQ(ann->gold, 6);
 }
 
+TEST_F(FightPackets, ARecapStaysOpenWhenItsLeaderHasClosedHis) {
+    screen.hear(R"({"type":"broadcast_battle_victory","exp":9})");
+    screen.pass(2s);
+    screen.hear(R"({"type":"victory_dismiss","leader_id":"Ben","battle_id":"b_1"})");
+    screen.hear(R"({"type":"battle_end","defeat":false,"battle_id":"b_1"})");
+    screen.client.update();
+    ASSERT_TRUE(battle() && battle()->recap());
+    screen.client.battle()->press(MenuKey::other, screen.now);
+    screen.client.update();
+    EXPECT_FALSE(battle());
+    EXPECT_FALSE(screen.last_sent("victory_dismiss").empty()) << "the server waits for it";
+}
+
 TEST_F(FightPackets, LootMayComeByItsNameAlone) {
     ann->inventory = {};
     screen.hear(R"({"type":"broadcast_battle_victory","loot":[{"name":"Fur"},{"item":{"name":"Wax"}},{"name":"?"}]})");
@@ -229,7 +242,9 @@ TEST_F(FightPackets, DamagedOnesNeverKeepHerInAFight) {
         hear(start(fmt::format("b_{}", round), round % 2 ? R"("Ben","Ann")" : R"("Ann","Ben")"));
         for (const std::string& packet : packets) hear(packet);
         screen.hear(R"({"type":"battle_end"})");
-        screen.pass(650ms);
+        screen.pass(2s);
+        if (Battle* won = screen.client.battle())
+            won->press(MenuKey::other, screen.now); // what it brought, she may read
         screen.client.update();
         ASSERT_FALSE(screen.client.in_fight() || ann->in_combat) << round;
         ASSERT_TRUE(ann->hp >= 1 && ann->hp <= ann->max_hp) << round;

@@ -27,8 +27,8 @@ struct Evening {
         her.stats.set("SPD", 90);
         her.stats.set("DEF", 900);
         her.inventory = {};
-        for (const auto& [item, count] : {std::pair{"Iron Helm", 1}, {"Potion", 6}, {"Copper Ore", 3}, {"Charcoal", 1},
-                                          {"Smithing Hammer", 1}}) {
+        for (const auto& [item, count] :
+             {std::pair{"Iron Helm", 1}, {"Potion", 6}, {"Copper Ore", 3}, {"Charcoal", 1}, {"Smithing Hammer", 1}}) {
             her.inventory.add(*find_item(item), count);
         }
     });
@@ -167,7 +167,8 @@ void tell_changes(Account& account, const std::string& name, const json::object&
     Tally bag = bag_of(after);
     bag.add_all(bag_of(before), -1);
     for (const auto& [item, count] : bag) {
-        if (count != 0) account.push_back(fmt::format("{} {} {} {}", name, count > 0 ? '+' : '-', std::abs(count), item));
+        if (count != 0)
+            account.push_back(fmt::format("{} {} {} {}", name, count > 0 ? '+' : '-', std::abs(count), item));
     }
     for (const auto& [key, value] : after) {
         if (key == "inventory" || std::ranges::count(UNSTEADY, std::string_view(key)) > 0) continue;
@@ -202,7 +203,8 @@ protected:
         Account account;
         for (std::size_t i = 0; i < 2; ++i) tell_changes(account, i ? "Bob" : "Ann", before[i], both[i]->record());
         for (const char* way : {"chat", "whisper"}) {
-            for (const json::object& said : e.ann.sent(way)) account.push_back("Ann says " + text_or(said, "message", ""));
+            for (const json::object& said : e.ann.sent(way))
+                account.push_back("Ann says " + text_or(said, "message", ""));
         }
         for (const json::object& turn : e.ann.sent("battle_action")) {
             const Choice choice = read_choice(turn.at("action").as_object());
@@ -222,14 +224,16 @@ private:
     static void use_hands(Evening& e, std::string_view hands) {
         constexpr std::string_view OPENING = "'[<(", CLOSING = "']>)";
         Guest* who = &e.ann;
-        for (std::size_t end = 0; !(hands = trim(hands)).empty(); hands.remove_prefix(std::min(hands.size(), end + 1))) {
+        for (std::size_t end = 0; !(hands = trim(hands)).empty();
+             hands.remove_prefix(std::min(hands.size(), end + 1))) {
             const std::size_t kind = OPENING.find(hands[0]);
             if (kind == std::string_view::npos) {
                 end = std::min(hands.size(), hands.find(' '));
                 const std::vector<std::string> word = split(hands.substr(0, end), '*');
                 if (word[0] == "Bob:") who = &e.bob;
                 const Key key = word[0] == "enter" ? Key::enter : key_named(word[0]);
-                for (int left = word.size() > 1 ? std::stoi(word[1]) : 1; left > 0 && key != Key::none; --left) who->press(key);
+                for (int left = word.size() > 1 ? std::stoi(word[1]) : 1; left > 0 && key != Key::none; --left)
+                    who->press(key);
                 continue;
             }
             end = hands.find(CLOSING[kind], 1);

@@ -81,8 +81,8 @@ private:
     bool unseen_ = false;
 };
 
-// One player at his client. His time is everybody's, so without a delay the server's answer to a key or a click is on all
-// screens when `press` or `click` returns.
+// One player at his client. His time is everybody's, so without a delay the server's answer to a key or a click is on
+// all screens when `press` or `click` returns.
 class Guest final : public Hands {
 public:
     Guest(Playground& ground, const std::string& name, const std::function<void(Player&)>& prepare);

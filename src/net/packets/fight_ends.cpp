@@ -10,8 +10,6 @@
 namespace qm {
 namespace {
 
-using Dismissal = FightPicture::Dismissal;
-
 // The question of level 10 stands in the player, where the screen finds it after the fight.
 class AskLater final : public ClassChooser {
     void ask_for_class(Player&, std::string_view) override {}
@@ -42,12 +40,13 @@ bool go_to(const Incoming& in, const Place& place) {
 // What every end has. After a defeat his hit points are the server's, and nothing is reported before they have come.
 void leave_fight(const Incoming& in, FightEnd how, const std::optional<Place>& place, std::string why = {}) {
     FightPicture over = std::exchange(in.picture.fight, {});
+    over.battle->end(how, in.now, std::move(why));
     // The next fight may be on its way.
     in.picture.fight = {.reserves = std::move(over.reserves),
                         .announced = std::move(over.announced),
                         .last_id = over.last_id,
+                        .say = over.battle->say(),
                         .awaits_revival = how == FightEnd::defeat};
-    over.battle->end(how, std::move(why));
     log_line("[BATTLE][END] {}", over.last_id);
 
     Player& player = *in.picture.roster.local();
@@ -71,11 +70,6 @@ std::string farewell(const Incoming& in, const Battle& battle) {
     if (in.picture.roster.is_local(id)) return "You have left the fight.";
     const Fighter* who = battle.fighters().find(id);
     return fmt::format("{} has left, and so the fight is over.", who ? (*who)->name : "Its leader");
-}
-
-void dismiss(const Incoming& in, Dismissal how) {
-    if (in.picture.fight.dismissal == Dismissal::none) in.picture.fight.dismissal = how;
-    update_fight(in);
 }
 
 } // namespace
@@ -107,21 +101,23 @@ void handle_battle_victory(const Incoming& in) {
 }
 
 void close_recap(const Incoming& in) {
-    const FightPicture& fight = in.picture.fight;
-    const bool moves = fight.dismissal == Dismissal::to_leader;
-    leave_fight(in, FightEnd::victory, moves ? place_of_leader(in, *fight.battle) : std::nullopt);
+    leave_fight(in, FightEnd::victory, place_of_leader(in, *in.picture.fight.battle));
 }
 
+// The leader goes on. Whoever still reads his own recap closes it himself, and the server waits for him.
 void handle_victory_dismiss(const Incoming& in) {
-    const Battle* battle = battle_meant(in, "[VICTORY_DISMISS][STALE]");
-    if (!battle || !battle->recap()) return;
-    log_line("[VICTORY_DISMISS] {} closes the recap of battle_id={}", battle->leader_id(), battle->id());
-    dismiss(in, Dismissal::to_leader);
+    if (const Battle* battle = battle_meant(in, "[VICTORY_DISMISS][STALE]"))
+        log_line("[VICTORY_DISMISS] {} has closed the recap of battle_id={}", battle->leader_id(), battle->id());
 }
 
 void handle_battle_end(const Incoming& in) {
-    if (!battle_meant(in, in.picture.fight.battle ? "[SYNC][BATTLE_END][STALE]" : "[SYNC][BATTLE_END][LATE]")) return;
-    if (!bool_or(in.packet, "defeat", false)) return dismiss(in, Dismissal::to_leader);
+    const Battle* battle =
+        battle_meant(in, in.picture.fight.battle ? "[SYNC][BATTLE_END][STALE]" : "[SYNC][BATTLE_END][LATE]");
+    if (!battle) return;
+    if (!bool_or(in.packet, "defeat", false)) {
+        if (!battle->recap()) leave_fight(in, FightEnd::victory, place_of_leader(in, *battle));
+        return;
+    }
     end_all_statuses(*in.picture.roster.local());
     leave_fight(in, FightEnd::defeat, std::nullopt);
 }
@@ -134,8 +130,7 @@ void report_revival(const Incoming& in) {
 
 void handle_battle_flee(const Incoming& in) {
     const Battle* battle = battle_meant(in, "[FLEE][NET]");
-    if (!battle) return;
-    if (battle->recap()) return dismiss(in, Dismissal::stay);
+    if (!battle || battle->recap()) return;
 
     Player& player = *in.picture.roster.local();
     take_strength(player, *battle->local());

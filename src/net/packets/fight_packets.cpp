@@ -65,10 +65,7 @@ void update_fight(const Incoming& in) {
     if (fight.asked && in.now - *fight.asked >= balance::START_PATIENCE) give_up_fight(in);
     if (!fight.battle) return;
     fight.battle->update(in.now);
-    if (fight.battle->recap_is_read()) fight.dismissal = FightPicture::Dismissal::to_leader;
-    const Recap* recap = fight.battle->recap();
-    const bool was_seen = !recap || in.now - recap->shown >= balance::SHORTEST_RECAP;
-    if (fight.dismissal != FightPicture::Dismissal::none && was_seen) close_recap(in);
+    if (fight.battle->recap_is_read()) close_recap(in);
 }
 
 void follow_party(const Incoming& in) {

@@ -77,10 +77,11 @@ void begin_fight(const Incoming& in, const Lineup& lineup) {
                       .local_id = player->id,
                       .map = map_of(lineup.party.front(), roster),
                       .enemies = std::move(fight.announced),
-                      .reserves = fight.reserves};
+                      .reserves = fight.reserves,
+                      .say = fight.battle ? fight.battle->say() : fight.say};
     for (const std::string& id : lineup.party) setup.members.push_back(member_named(id, lineup, roster));
     auto battle = std::make_shared<Battle>(std::move(setup), in.link, in.random, in.now, in.wall);
-    if (fight.battle) fight.battle->end(FightEnd::never_began);
+    if (fight.battle) fight.battle->end(FightEnd::never_began, in.now);
     const bool reported = fight.asked.has_value();
     // On a line that stalled he may have asked twice: the second fight then replaces this one, and needs the reserves.
     fight = {.battle = battle, .reserves = std::move(fight.reserves), .last_id = lineup.battle_id};

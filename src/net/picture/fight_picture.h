@@ -7,6 +7,7 @@
 
 #include "base/clock.h"
 #include "characters/monster.h"
+#include "model/patience.h"
 
 namespace qm {
 
@@ -22,9 +23,7 @@ struct FightPicture {
     std::vector<Monster> announced; // the enemies, which come before the start
     std::string last_id;            // no fight begins twice
 
-    // The recap closes as soon as it has been seen. After a flight nobody goes anywhere.
-    enum class Dismissal { none, stay, to_leader };
-    Dismissal dismissal = Dismissal::none;
+    Say say;                                      // what say he had in his last fights
     std::vector<json::object> pending_levelup_fx; // they wait until the recap has closed
     bool awaits_revival = false;                  // after a defeat
 

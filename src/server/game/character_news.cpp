@@ -77,12 +77,12 @@ void add_known(json::object& fields, const PlayerRecord& player, const json::obj
 void tell_of(GameServer& server, const PlayerRecord& player, const json::object& fields, bool himself) {
     send(server, player,
          {.for_strangers = heard_fields(fields, HeardBy::everybody),
-                 .for_party = heard_fields(fields, HeardBy::party),
-                 .himself = himself});
+          .for_party = heard_fields(fields, HeardBy::party),
+          .himself = himself});
 }
 
 void tell_of_report(GameServer& server, PlayerRecord& player, const json::object& reported,
-                           std::optional<std::int64_t> seq) {
+                    std::optional<std::int64_t> seq) {
     json::monotonic_resource memory; // the packets hold whole bags, and are thrown away at once
     News news{json::object(&memory), json::object(&memory), bool_or(reported, "progress_only", false)};
     // Strangers see him already, and hear what has changed on him.

@@ -19,7 +19,7 @@ void tell_of(GameServer& server, const PlayerRecord& player, const json::object&
 // The record has taken in what the player's client has reported. All get the values that the record has now, and never
 // the player's own claims. By `seq` his client knows the echo of its report.
 void tell_of_report(GameServer& server, PlayerRecord& player, const json::object& reported,
-                           std::optional<std::int64_t> seq);
+                    std::optional<std::int64_t> seq);
 
 // Makes somebody who has just joined a party and its other members known to each other: until now they have heard what
 // strangers hear.

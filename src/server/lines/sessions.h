@@ -11,6 +11,7 @@
 #include <vector>
 
 #include "base/expiring_map.h"
+#include "model/patience.h"
 #include "server/common/moment.h"
 #include "server/common/session_id.h"
 #include "server/lines/allowance.h"
@@ -74,6 +75,7 @@ struct Session {
     bool awaits_list = false; // the client wants the list of players; it comes no sooner than `next_list`
     bool wants_looks = false; // with the players' looks in that list
     Tick next_list{};
+    Say say;                                // what say its player has in the fights in which he follows
     std::optional<std::int64_t> cure_offer; // the gold that the priest asks for a cure, until the player answers
 
     // Whether the session is about to end: nothing that it says counts any more.

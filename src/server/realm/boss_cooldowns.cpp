@@ -12,8 +12,8 @@ bool BossCooldowns::is_away(const std::string& key, Tick now) const {
 
 void BossCooldowns::send_away(const std::string& key, Moment now) {
     drop_expired(now.tick);
-    returns_[key] = now.tick + BOSS_COOLDOWN;
-    log_line("[BOSS][SET] {} -> {} (now {} entries)", key, now.ms_at(returns_[key]), returns_.size());
+    const Tick back = returns_[key] = now.tick + BOSS_COOLDOWN;
+    log_line("[BOSS][SET] {} -> {} (now {} entries)", key, now.ms_at(back), returns_.size());
 }
 
 void BossCooldowns::drop_expired(Tick now) {

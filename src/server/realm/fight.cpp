@@ -35,23 +35,38 @@ bool Fight::is_decided() const {
            std::none_of(order_.begin(), order_.end(), [this](const std::string& id) { return has(enemies_, id); });
 }
 
-void Fight::note_opponents(const json::array& enemies) {
-    constexpr std::size_t MOST = 50;
-    for (const json::value& entry : enemies) {
-        const json::object* enemy = entry.if_object();
-        if (!enemy || opponents.size() >= MOST) continue;
-        json::object& noted = opponents.emplace_back(json::object()).get_object();
-        for (const char* key : {"id", "name", "monster"}) {
-            if (const std::string text = text_or(*enemy, key, ""); !text.empty()) noted[key] = text;
+// Six can stand against them, and a howl calls one more. Whoever it is, he is known by what the leader said when he
+// came.
+void Fight::note_opponents(const std::vector<Entrant>& enemies) {
+    constexpr std::size_t MOST_AT_FIRST = 6, MOST = 2 * MOST_AT_FIRST;
+    const bool was_called = !opponents_.empty();
+    const std::size_t most = was_called ? std::min(MOST, opponents_.size() + 1) : MOST_AT_FIRST;
+    for (const auto& [id, speed, entry] : enemies) {
+        const bool is_known = std::any_of(opponents_.begin(), opponents_.end(),
+                                          [&id = id](const Opponent& earlier) { return earlier.id == id; });
+        if (is_known || opponents_.size() >= most) continue;
+        json::object facts{{"id", id}};
+        for (const char* key : {"name", "monster"}) {
+            if (const std::string text = text_or(*entry, key, ""); !text.empty()) facts[key] = text;
         }
         for (const char* key : {"exp", "gold", "tier"}) {
-            if (const json::value* value = find(*enemy, key)) noted[key] = as_int(*value).value_or(0);
+            if (const json::value* value = find(*entry, key)) facts[key] = as_int(*value).value_or(0);
         }
-        noted["is_reinforcement"] = bool_or(*enemy, "is_reinforcement", false);
+        facts["is_reinforcement"] = was_called;
+        opponents_.push_back({id, std::move(facts)});
     }
 }
 
+json::array Fight::beaten() const {
+    json::array fallen;
+    for (const Opponent& one : opponents_) {
+        if (one.has_fallen) fallen.push_back(one.facts);
+    }
+    return fallen;
+}
+
 void Fight::line_up(std::vector<Entrant> members, std::vector<Entrant> enemies) {
+    note_opponents(enemies);
     enemies_.clear();
     std::vector<Entrant> all = std::move(members);
     for (Entrant& enemy : enemies) {
@@ -70,8 +85,8 @@ void Fight::line_up(std::vector<Entrant> members, std::vector<Entrant> enemies) 
 }
 
 void Fight::move_on(const Ids& dropped, const Stands& stands) {
-    ++turns_over;
     const Ids old = order_;
+    for (Opponent& one : opponents_) one.has_fallen |= has(old, one.id) && has(dropped, one.id);
     std::erase_if(order_, [&](const std::string& id) {
         return has(members_, id) ? !stands(id) : !has(enemies_, id) || has(dropped, id);
     });

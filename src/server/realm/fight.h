@@ -22,6 +22,7 @@ public:
     struct Entrant {
         std::string id;
         std::int64_t speed = 0;
+        const json::object* entry = nullptr; // an enemy's, as the leader has written it
     };
     using Stands = std::function<bool(const std::string& member)>;
 
@@ -42,9 +43,6 @@ public:
         Tick time{};
     };
     Beginning began_at;
-    // Everybody who came as an enemy: what a victory has to know of him. At most as many as one side can have.
-    json::array opponents;
-    void note_opponents(const json::array& enemies);
 
     const std::vector<std::string>& order() const { return order_; }
     // Whose turn it is; empty when nobody is left.
@@ -56,6 +54,8 @@ public:
 
     // A new order of these living members and enemies: the leader, then the fastest. The first one's turn begins.
     void line_up(std::vector<Entrant> members, std::vector<Entrant> enemies);
+    // The enemies who came and have fallen in somebody's turn: what a victory has to know of each.
+    json::array beaten() const;
     // The one way to the next turn. The `dropped` enemies leave the order; a member is in it exactly while he stands.
     void move_on(const std::vector<std::string>& dropped, const Stands& stands);
     // Takes somebody out: the leader only when the fight is won. Says whether it was his turn, which has then moved on.
@@ -64,13 +64,13 @@ public:
     // What is forgotten when the turn moves on.
     struct Turn {
         bool announced = false;
+        bool he_chose = false;           // the actor himself, and not somebody for him
         std::optional<Tick> chosen_at;   // a member has chosen, and the leader owes the outcome
         std::optional<Tick> announce_at; // the pause runs
         json::object announcement;       // what is said then, beside the actor
         bool order_goes_ahead = true;    // of the announcement, as a packet of its own
     };
     Turn turn;
-    std::size_t turns_over = 0;
 
     bool won() const { return !victories.empty(); }
     std::unordered_map<std::string, std::string> victories; // what each member was told, as a line
@@ -79,8 +79,16 @@ public:
     std::unordered_map<std::string, json::object> last_status_updates;                     // by actor
 
 private:
+    void note_opponents(const std::vector<Entrant>& enemies);
+
     std::string id_;
     std::vector<std::string> members_, enemies_, order_;
+    struct Opponent {
+        std::string id;
+        json::object facts;
+        bool has_fallen = false;
+    };
+    std::vector<Opponent> opponents_; // as many as can come
     std::size_t active_ = 0;
 };
 

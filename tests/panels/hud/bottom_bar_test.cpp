@@ -52,7 +52,7 @@ TEST(BottomBar, AClickOnAPotionHealsAndCountsDown) {
     ann.key_down(Key('1'));
     ann.frame();
     EXPECT_TRUE(ann.shows("Ann heals 0 HP!"));
-    EXPECT_EQ(ann.me().inventory.stacks.at(3).quantity, 1) << "nobody drinks for nothing";
+    EXPECT_EQ(ann.me().inventory.stacks.size(), 3u) << "she has drunk it all the same";
     ann.click(FIRST_SPELL);
     EXPECT_TRUE(ann.shows("Quick cast 1 is empty."));
 }

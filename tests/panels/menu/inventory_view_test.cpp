@@ -81,11 +81,11 @@ TEST_F(Bag, SheDressesDrinksAndUndressesAndOthersSeeIt) {
     EXPECT_THAT(ann.sent("player_update"), IsEmpty());
 }
 
-TEST_F(Bag, SheReadsWhatSheWearsNowAndWhatCameOff) {
+TEST_F(Bag, SheReadsWhatSheWearsNow) {
     Guest& ann = join({"Oak Wand", "Broken Sword"});
     use(ann, "Oak Wand");
     use(ann, "Broken Sword");
-    EXPECT_TRUE(ann.shows("Equipped Broken Sword. Oak Wand is back in your bag."));
+    EXPECT_TRUE(ann.shows("Equipped Broken Sword.") && !ann.shows("Equipped Broken Sword. "));
     ann.photograph("worn");
 }
 

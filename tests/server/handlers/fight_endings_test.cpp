@@ -20,9 +20,11 @@ TEST(FightEndings, AVictoryIsSharedOnce) {
                                  "Wolf": {"exp": 41, "gold": 4, "drops": [{"item": {"name": "Fang"}, "chance": 0.5}]}})");
     t.cid.says({{"type", "quest_accept"}, {"quest_id", "story_a"}});
     t.turn("Ann", R"("target_id":"Cid","damage":99)");
-    json::array beaten = t.enemies();
-    beaten.push_back(parse_json(R"({"name":"Wolf","exp":5,"gold":1,"is_reinforcement":true})"));
-    t.win(beaten);
+    const json::object cub = parse_json(R"({"id":"cub","name":"Wolf","exp":5,"gold":1})").as_object();
+    json::array all = t.enemies();
+    all.push_back(cub);
+    t.ann.says({{"type", "battle_reinforce"}, {"enemies", json::array{cub}}, {"all_enemies", all}});
+    t.win();
 
     const json::object first = t.bob.last("broadcast_battle_victory");
     EXPECT_EQ(first.at("exp"), 103);
@@ -47,13 +49,23 @@ TEST(FightEndings, AVictoryIsSharedOnce) {
 TEST(FightEndings, EverybodyClosesHisOwnRecapAndAnAbsentOneHoldsNobody) {
     FightTable t;
     t.win();
-    for (Seat* seat : {&t.ann, &t.bob}) {
-        seat->says({{"type", "victory_dismiss"}});
-        expect_free(t, *seat);
-        EXPECT_EQ(seat->last("battle_end").at("battle_id"), "b_1");
+    t.ann.says({{"type", "victory_dismiss"}});
+    expect_free(t, t.ann);
+    EXPECT_TRUE(t.ann.heard("victory_dismiss").empty());
+    for (Seat* seat : {&t.bob, &t.cid}) {
+        EXPECT_EQ(seat->last("victory_dismiss").at("leader_id"), "Ann");
+        EXPECT_TRUE(seat->record().flag("in_combat")) << "he reads on";
     }
+    for (Seat* seat : {&t.ann, &t.bob, &t.cid}) {
+        EXPECT_EQ(write_json(seat->last("battle_end")), R"({"type":"battle_end","defeat":false,"battle_id":"b_1"})");
+    }
+    t.forget();
+    t.bob.says({{"type", "victory_dismiss"}});
+    expect_free(t, t.bob);
+    EXPECT_EQ(t.bob.heard("battle_end").size(), 1u);
+    EXPECT_EQ(*t.cid.bytes, "") << "a follower closes his own alone";
     t.pass(LONGEST_RECAP - 1s);
-    EXPECT_TRUE(t.cid.heard("battle_end").empty() && t.cid.record().flag("in_combat"));
+    EXPECT_TRUE(t.cid.record().flag("in_combat"));
     t.pass(2s);
     EXPECT_EQ(t.cid.last("battle_end").at("defeat"), false);
     expect_free(t, t.cid);
@@ -113,6 +125,29 @@ TEST(FightEndings, WhereNothingMovesEachFollowerMayGoAndTheOthersGoOn) {
     EXPECT_EQ(t.cid.heard("broadcast_battle_victory").size(), 1u);
 }
 
+TEST(FightEndings, WhoseLeaderAnswersForHimMayGoFromThisFightAndTheNext) {
+    FightTable t;
+    const auto play = [&](std::chrono::seconds time) {
+        for (const Tick end = t.now.tick + time; t.now.tick < end;) {
+            const std::string actor = t.server->fights.of("Ann")->actor();
+            if (actor == "Cid")
+                t.cid.says({{"type", "battle_action_forward"}, {"actor_id", actor}, {"action", json::object()}});
+            t.turn(actor);
+        }
+    };
+    play(STANDSTILL);
+    t.bob.says({{"type", "battle_leave"}});
+    EXPECT_TRUE(t.bob.record().flag("in_combat")) << "in the first round all was well";
+    play(5s);
+    for (const char* next : {"b_2", "b_3"}) {
+        for (Seat* seat : {&t.bob, &t.cid}) seat->says({{"type", "battle_leave"}});
+        expect_free(t, t.bob);
+        EXPECT_TRUE(t.cid.record().flag("in_combat")) << "he has chosen for himself";
+        t.ann.says(t.start_packet(next));
+        EXPECT_TRUE(t.bob.record().flag("in_combat"));
+    }
+}
+
 TEST(FightEndings, WhoGoesBeforeHeCouldReportHisShareHasItAllTheSame) {
     FightTable t;
     t.write("monsters.json",
@@ -129,9 +164,12 @@ TEST(FightEndings, WhoGoesBeforeHeCouldReportHisShareHasItAllTheSame) {
     EXPECT_EQ(count_in_bag(*find_array(cid.fields(), "inventory"), "Potion"), 1);
 }
 
-TEST(FightEndings, AVictoryGivesNothingThatNoMonsterHas) {
+TEST(FightEndings, AVictoryGivesNothingThatNoFightHas) {
+    std::string horde = "[";
+    for (int i = 0; i < 50; ++i) horde += fmt::format(R"({}{{"id":"{}","name":"Wolf","exp":41}})", i ? "," : "", i);
+    horde += "]";
     const struct {
-        const char* beaten;
+        std::string beaten;
         std::int64_t exp, gold, kills;
         const char* loot;
     } cases[] = {
@@ -140,21 +178,36 @@ TEST(FightEndings, AVictoryGivesNothingThatNoMonsterHas) {
         {R"([{"name":"God","exp":9,"gold":9,"drops":["Crown"]},{"name":"wolf","exp":1}])", 1, 0, 1, "[]"},
         {R"([{"name":"Grey Bat","exp":8,"gold":8}])", 7, 6, 1, R"([{"name":"Wing"}])"},
         {R"([{"name":"bat_2","exp":8,"gold":8}])", 7, 6, 1, R"([{"name":"Wing"}])"},
-        {R"([7,{"exp":9,"gold":9,"drops":["Crown"]}])", 0, 0, 0, "[]"},
+        {R"([{"name":"Wolf"},{"id":"dead","name":"Wolf","hp":0}])", 0, 0, 1, "[]"},
+        {R"([{"id":"1","name":"Dragon","exp":99},{"id":"2","name":"Dragon","exp":99},{"name":"Wolf"}])", 99, 0, 2,
+         "[]"},
+        {horde, 6 * 41, 0, 6, "[]"},
     };
     for (const auto& [beaten, exp, gold, kills, loot] : cases) {
         SCOPED_TRACE(beaten);
         FightTable t;
         t.write("monsters.json", R"({"Wolf": {"exp": 41, "gold": 4}, "bat_1": {"name": "Grey Bat", "exp": 2},
-                                     "bat_2": {"name": "Grey Bat", "exp": 7, "gold": 6, "drops": ["Wing"]}})");
-        t.win(parse_json(beaten).as_array());
+                                     "bat_2": {"name": "Grey Bat", "exp": 7, "gold": 6, "drops": ["Wing"]},
+                                     "Dragon": {"exp": 99, "tier": 3}})");
+        t.ann.says(t.start_packet("b_2", parse_json(beaten).as_array()));
+        t.win();
         const json::object victory = t.bob.last("broadcast_battle_victory");
         EXPECT_EQ(victory.at("exp"), exp);
         EXPECT_EQ(victory.at("gold"), gold);
         EXPECT_EQ(victory.at("loot"), parse_json(loot));
         EXPECT_EQ(t.bob.record().whole("kills"), kills);
-        EXPECT_EQ(std::ssize(*find_object(t.bob.record().fields(), "monster_kills")), kills);
     }
+}
+
+TEST(FightEndings, OnlyWhoHasFallenIsBeaten) {
+    FightTable t;
+    t.ann.says({{"type", "battle_victory"}, {"final_enemies", t.enemies()}});
+    EXPECT_EQ(t.bob.last("broadcast_battle_victory").at("exp"), 0) << "nobody has struck a blow";
+    t.ann.says(t.start_packet("b_2"));
+    t.turn("Ann", R"("drop_ids":["slime"])");
+    t.ann.writes(R"({"type":"battle_reinforce","enemies":[{"id":"rat"}],"all_enemies":[{"id":"rat"}]})");
+    t.ann.says({{"type", "battle_victory"}, {"final_enemies", t.enemies()}});
+    EXPECT_EQ(t.bob.last("broadcast_battle_victory").at("exp"), 60) << "the wolf was only left out";
 }
 
 // Each victory brings Bob 20 experience, 4 gold and a potion.
@@ -175,10 +228,12 @@ TEST(FightEndings, WhatIsNotReportedYetAddsUpAndNothingIsPaidTwice) {
         FightTable t;
         t.write("monsters.json", R"({"Slime": {"exp": 30, "gold": 12, "drops": ["Potion"]}})");
         t.bob.record().set("inventory", json::array());
-        for (const char* next : {"b_2", "b_3"}) {
-            t.win(parse_json(R"([{"name":"Slime","exp":30,"gold":12}])").as_array());
+        const json::array slime = parse_json(R"([{"name":"Slime","exp":30,"gold":12}])").as_array();
+        t.ann.says(t.start_packet("b_2", slime));
+        for (const char* next : {"b_3", "b_4"}) {
+            t.win();
             t.ann.says({{"type", "victory_dismiss"}});
-            t.ann.says(t.start_packet(next));
+            t.ann.says(t.start_packet(next, slime));
         }
         if (*report) {
             t.bob.writes(fmt::format(R"({{"type":"player_update","data":{{"progress_only":true,{}}}}})", report));
@@ -307,33 +362,28 @@ TEST(BossCooldowns, BeginWithTheVictoryOverHimAndNotByAnybodysWord) {
         t.dan.says({{"type", "boss_cooldown_request"}});
         return t.dan.last("boss_cooldown_sync").at("cooldowns").as_object();
     };
-    const auto beat = [&](const char* enemy, std::int64_t x, int turns = 1, std::chrono::milliseconds time = 2s) {
+    const auto beat = [&](const char* enemy, Tile stands, std::chrono::milliseconds time = 2s) {
         t.ann.says({{"type", "victory_dismiss"}});
-        t.server->players.go_to_map(t.ann.record(), "data/maps/Cave.json", x, 0);
-        t.ann.says(t.start_packet(new_uuid()));
-        for (int turn = 0; turn < turns; ++turn) t.report("Ann");
+        t.server->players.go_to_map(t.ann.record(), "data/maps/Cave.json", stands.x, stands.y);
+        t.ann.says(t.start_packet(new_uuid(), json::array{json::object{{"name", enemy}}}));
         t.pass(time);
         t.forget();
-        t.win(json::array{json::object{{"name", enemy}}});
+        t.win();
     };
     for (const std::int64_t from_now : {300'000, -1}) {
         t.dan.says({{"type", "boss_cooldown_set"}, {"key", "cave:King:2:0"}, {"expire_ms", t.now.ms() + from_now}});
         EXPECT_TRUE(away().empty()) << "he was only spoken of";
     }
-    beat("Wolf", 2);
+    beat("Wolf", {2, 0});
     EXPECT_TRUE(away().empty());
-    beat("King", 7);
-    EXPECT_TRUE(away().empty()) << "she stood elsewhere";
-    beat("King", 2, 0);
-    EXPECT_TRUE(away().empty()) << "nobody has struck";
-    beat("King", 2, 1, 500ms);
+    beat("King", {2, 0}, 500ms);
     EXPECT_TRUE(away().empty()) << "nobody is as quick";
 
-    beat("King", 2);
+    beat("King", {5, 1}); // her last steps were refused
     const json::object king{{"cave:King:2:0", t.now.ms() + BOSS_COOLDOWN.count()}};
     EXPECT_EQ(t.dan.last("boss_cooldown_sync").at("cooldowns"), king) << "everybody is told";
     t.pass(1s);
-    beat("King", 2);
+    beat("King", {2, 0});
     EXPECT_TRUE(t.dan.heard("boss_cooldown_sync").empty());
     t.dan.says({{"type", "boss_cooldown_set"}, {"key", "cave:King:2:0"}, {"expire_ms", 1}});
     EXPECT_EQ(away(), king);
@@ -345,11 +395,11 @@ TEST(BossCooldowns, BeginWithTheVictoryOverHimAndNotByAnybodysWord) {
     t.now = t.now + BOSS_COOLDOWN;
     EXPECT_TRUE(away().empty());
 
-    beat("King", 2);
+    beat("King", {2, 0});
     EXPECT_TRUE(t.dan.heard("boss_cooldown_sync").empty()) << "it is the others' turn";
     EXPECT_TRUE(t.bob.last("boss_cooldown_sync").at("cooldowns").as_object().contains("cave:King:2:0"));
     t.now = t.now + 1h;
-    beat("King", 2);
+    beat("King", {2, 0});
     EXPECT_FALSE(away().empty());
 }
 

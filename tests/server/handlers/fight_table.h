@@ -27,12 +27,12 @@ struct FightTable : Table {
                               {"id": "wolf", "name": "Wolf", "stats": {"SPD": 9}, "exp": 41, "gold": 4}])")
             .as_array();
     }
-    static json::object start_packet(std::string_view id) {
+    static json::object start_packet(std::string_view id, const json::array& foes = enemies()) {
         json::array members;
         for (const char* name : {"Ann", "Bob", "Cid"}) {
             members.push_back(json::object{{"id", name}, {"hp", 40}, {"max_hp", 100}});
         }
-        return {{"type", "battle_start"}, {"battle_id", id}, {"enemies", enemies()}, {"party_members", members}};
+        return {{"type", "battle_start"}, {"battle_id", id}, {"enemies", foes}, {"party_members", members}};
     }
 
     // A file of the server's data. It reads the monsters at the first victory.
@@ -54,8 +54,12 @@ struct FightTable : Table {
         report(actor, fields);
         pass(PAUSE);
     }
-    void win(const json::array& beaten = enemies()) {
-        ann.says({{"type", "battle_victory"}, {"final_enemies", beaten}});
+    // One blow fells all who stand against them, and their leader says so.
+    void win() {
+        if (const Fight* fight = server->fights.of("Ann")) {
+            report(fight->actor(), R"("drop_ids":)" + write_json(json::value_from(fight->order())));
+        }
+        ann.says({{"type", "battle_victory"}});
     }
     void forget() {
         for (Seat* seat : {&ann, &bob, &cid, &dan}) seat->clear();

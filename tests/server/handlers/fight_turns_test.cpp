@@ -227,7 +227,7 @@ TEST(FightPackets, OfThoseWhoHaveNoSayChangeNothing) {
 
     const json::array horde(100'000, json::object{{"id", "x"}});
     const json::array long_name{json::value(json::object{{"id", "x"}, {"name", std::string(101, 'x')}})};
-    for (const char* type : {"battle_enemies", "battle_start", "battle_reinforce", "battle_victory"}) {
+    for (const char* type : {"battle_enemies", "battle_start", "battle_reinforce"}) {
         for (const json::array* enemies : {&horde, &long_name}) {
             unheard(t.ann, write_json(json::object{{"type", type}, {"enemies", *enemies}}));
             EXPECT_EQ(t.ann.heard("error").size(), 1u) << type;
@@ -254,14 +254,12 @@ TEST(FightPackets, WhoeverFloodsTheMembersHasToPause) {
                                "turn_continues":true}})",
                            actor, id, id == "1" && actor == "Ann" ? text : "");
     };
-    const std::string victory = write_json(
-        json::object{{"type", "battle_victory"}, {"final_enemies", json::array(50, FightTable::enemies().front())}});
     const struct {
         std::string first, again;
     } cases[] = {
         {report("Ann", "1"), report("Ann", "1")}, // its echo is repeated
         {"{}", report("wolf", "2")},              // the order is
-        {victory, R"({"type":"battle_victory"})"},
+        {R"({"type":"battle_victory"})", R"({"type":"battle_victory"})"},
         {"{}", R"({"type":"battle_sync","text":")" + text + "\"}"},
     };
     for (const auto& [first, again] : cases) {

@@ -14,6 +14,7 @@ namespace {
 
 void release(GameServer& server, PlayerRecord& player, Moment now) {
     for (const char* flag : {"in_combat", "in_battle", "pending_battle"}) player.set(flag, false);
+    if (Session* session = server.sessions.find(player.session)) session->say.fight_is_over(now.tick);
     server.put_in_order(player, now);
 }
 
@@ -37,13 +38,13 @@ void flee(GameServer& server, Fight& fight, const std::string& who, Departure ho
     close_fight(server, fight, now);
 }
 
+json::object end_of_won(const Fight& fight) {
+    return {{"type", "battle_end"}, {"defeat", false}, {"battle_id", fight.id()}};
+}
+
 // The others read on. The fight is gone with the last of them.
 void close_recap(GameServer& server, Fight& fight, const std::string& member, Moment now) {
-    if (member == fight.leader()) {
-        log_line("[SERVER] {} dismissed victory screen — finalizing battle for party {}.", member,
-                 join(fight.members(), ","));
-    }
-    server.outbox.send_to(member, json::object{{"type", "battle_end"}, {"defeat", false}, {"battle_id", fight.id()}});
+    server.outbox.send_to(member, end_of_won(fight));
     if (PlayerRecord* player = server.players.find(member)) player->set("finished_battle", true);
     if (fight.members().size() == 1) return close_fight(server, fight, now);
     go_on_without(server, fight, member);
@@ -54,7 +55,16 @@ void close_recap(GameServer& server, Fight& fight, const std::string& member, Mo
 
 void handle_victory_dismiss(const Request& request) {
     Fight* fight = own_fight(request);
-    if (fight && fight->won()) close_recap(request.server, *fight, request.id(), request.now);
+    if (!fight || !fight->won()) return;
+    const std::string leader = request.server.parties.leader_of(request.id());
+    if (leader.empty() || leader == request.id()) {
+        log_line("[SERVER] {} dismissed victory screen — finalizing battle for party {}.", request.id(),
+                 join(fight->members(), ","));
+        const json::object news{{"type", "victory_dismiss"}, {"leader_id", request.id()}, {"battle_id", fight->id()}};
+        for (const json::object& packet : {news, end_of_won(*fight)})
+            tell_members(request.server, *fight, packet, request.id());
+    }
+    close_recap(request.server, *fight, request.id(), request.now);
 }
 
 void handle_battle_end(const Request& request) {
@@ -85,14 +95,14 @@ void handle_battle_flee(const Request& request) {
     Fight* fight = own_fight(request);
     if (!fight || fight->won()) return;
     // The last enemy has fallen, and the leader hasn't said so yet.
-    if (fight->is_decided()) return win_fight(request.server, *fight, fight->opponents, request.now);
+    if (fight->is_decided()) return win_fight(request.server, *fight, request.now);
     flee(request.server, *fight, request.id(), Departure::flight, request.now);
 }
 
 void handle_battle_leave(const Request& request) {
     const Fight* fight = own_fight(request);
     if (!fight || fight->won() || fight->leader() == request.id()) return;
-    if (request.now.tick - fight->moved_at < STANDSTILL) {
+    if (!request.session.say.is_lost(request.now.tick)) {
         return log_line("[SERVER][BATTLE][IGNORE] {} can't leave {}, which goes on", request.id(), fight->id());
     }
     leave_fight(request.server, request.id(), request.now);
@@ -102,7 +112,7 @@ void leave_fight(GameServer& server, const std::string& player, Moment now) {
     Fight* fight = server.fights.of(player);
     if (!fight) return;
     const bool leads = fight->leader() == player;
-    if (leads && !fight->won() && fight->is_decided()) win_fight(server, *fight, fight->opponents, now);
+    if (leads && !fight->won() && fight->is_decided()) win_fight(server, *fight, now);
     if (fight->won()) return close_recap(server, *fight, player, now);
     if (leads) return flee(server, *fight, player, Departure::leave, now);
 
@@ -116,13 +126,14 @@ void leave_fight(GameServer& server, const std::string& player, Moment now) {
 }
 
 void watch_endings(GameServer& server, Moment now) {
-    // Its leader says it at once, and again and again.
-    constexpr auto LEADERS_WORD = std::chrono::seconds(5);
+    // A leader's client reports a victory at once, and again every two seconds until it is answered. The others don't
+    // wait longer than this for one that says nothing.
+    constexpr auto SILENCE = std::chrono::seconds(5);
     for (Fight* fight : server.fights.all()) {
         const auto stands_since = now.tick - fight->moved_at;
-        if (!fight->won() && fight->is_decided() && stands_since >= LEADERS_WORD) {
+        if (!fight->won() && fight->is_decided() && stands_since >= SILENCE) {
             log_line("[SERVER][VICTORY] {} is won, and its leader {} is silent", fight->id(), fight->leader());
-            win_fight(server, *fight, fight->opponents, now);
+            win_fight(server, *fight, now);
         } else if (fight->won() && fight->victories.size() > 1 && stands_since >= LONGEST_RECAP) {
             const std::vector<std::string> readers = fight->members();
             for (const std::string& reader : readers) close_recap(server, *fight, reader, now);

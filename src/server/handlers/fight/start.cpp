@@ -53,7 +53,7 @@ Entrants living_enemies(const json::array& enemies) {
         std::string id = fighter_id(&entry);
         if (id.empty() || int_or(entry.get_object(), "hp", 1) <= 0) continue;
         std::erase_if(living, [&](const Fight::Entrant& earlier) { return earlier.id == id; });
-        living.push_back({std::move(id), speed_of(entry.get_object(), "speed")});
+        living.push_back({std::move(id), speed_of(entry.get_object(), "speed"), &entry.get_object()});
     }
     return living;
 }
@@ -68,7 +68,7 @@ Entrants living_members(const GameServer& server, const Fight& fight) {
     Entrants living;
     for (const std::string& member : fight.members()) {
         const PlayerRecord* player = server.players.find(member);
-        if (player && player->hp() > 0) living.push_back({member, speed_of(player->fields(), "spd")});
+        if (player && player->hp() > 0) living.push_back({.id = member, .speed = speed_of(player->fields(), "spd")});
     }
     return living;
 }
@@ -183,8 +183,10 @@ void handle_battle_start(const Request& request) {
     for (const std::string& member : party) leave_fight(server, member, request.now);
 
     Fight& fight = server.fights.begin(std::move(id), party);
-    fight.note_opponents(opponents);
     fight.began_at = {request.player.map(), {request.player.x(), request.player.y()}, request.now.tick};
+    for (const std::string& member : party) {
+        if (Session* session = server.sessions.of_player(member)) session->say.fight_begins(request.now.tick);
+    }
     // A client shows no fight without enemies. The leader may have named others before, or none, or somebody may have
     // joined him since.
     tell_members(server, fight, enemies_packet(request.id(), opponents));
@@ -208,7 +210,6 @@ void handle_battle_reinforce(const Request& request) {
                   {"leader_id", fight->leader()},
                   {"battle_id", fight->id()}},
                  request.id());
-    fight->note_opponents(newcomers);
     line_up(request.server, *fight, living_enemies(all), {{"type", "battle_turn_queue"}}, request.now.tick);
 }
 

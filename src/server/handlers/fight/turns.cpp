@@ -16,6 +16,17 @@ Fight::Stands who_stands(const GameServer& server) {
     };
 }
 
+// The running turn has had its outcome.
+void move_on(GameServer& server, Fight& fight, const std::vector<std::string>& dropped, Tick now) {
+    const std::string heeded = fight.turn.he_chose ? fight.actor() : "";
+    fight.move_on(dropped, who_stands(server));
+    fight.moved_at = now;
+    for (const std::string& member : fight.members()) {
+        if (Session* session = server.sessions.of_player(member))
+            session->say.turn_is_over(member == heeded, fight.order().size(), now);
+    }
+}
+
 // ---- Announcing -----------------------------------------------------------------------------------------------------
 
 void tell_order(GameServer& server, const Fight& fight) {
@@ -76,6 +87,7 @@ std::optional<Choice> accept_choice(const Request& request, std::string_view tag
     }
     // Choosing again doesn't put the watchdog off.
     if (!fight->member_named(actor).empty() && !fight->turn.chosen_at) fight->turn.chosen_at = request.now.tick;
+    fight->turn.he_chose |= request.id() == actor;
     return Choice{*fight, actor, *action};
 }
 
@@ -104,8 +116,7 @@ void resolve_as_chosen(const Request& request, const Choice& choice) {
 
     std::vector<std::string> dropped = dropped_enemies(fight, choice.action, {});
     if (int_or(choice.action, "target_hp", 1) <= 0) dropped.push_back(fight.enemy_named(target));
-    fight.move_on(dropped, who_stands(request.server));
-    fight.moved_at = request.now.tick;
+    move_on(request.server, fight, dropped, request.now.tick);
     fight.turn.order_goes_ahead = false;
     announce_after_pause(request.server, fight, request.now.tick);
 }
@@ -150,8 +161,7 @@ void repeat_turn(GameServer& server, Fight& fight, std::string_view flag) {
 void hand_turn_on(GameServer& server, Fight& fight, const std::vector<std::string>& dropped, json::object details,
                   Tick now) {
     const std::vector<std::string> before = fight.order();
-    fight.move_on(dropped, who_stands(server));
-    fight.moved_at = now;
+    move_on(server, fight, dropped, now);
     if (fight.order().size() < before.size()) {
         log_line("[SERVER][TURNQ] pruned dead actors: {} -> {}", join(before, ","), join(fight.order(), ","));
     }

@@ -2,6 +2,8 @@
 
 #include <algorithm>
 #include <cstdlib>
+#include <limits>
+#include <utility>
 
 #include "base/log.h"
 #include "base/numbers.h"
@@ -29,16 +31,18 @@ std::string name_of(const json::object& enemy) {
     return {};
 }
 
-// Whom no table knows, nobody has beaten.
-std::vector<Beaten> read_beaten(GameServer& server, const Fight& fight, const json::array& enemies, Tick now) {
+// Whom no table knows, nobody has beaten. And no boss stands beside another.
+std::vector<Beaten> read_beaten(GameServer& server, const Fight& fight, const json::array& fallen, Tick now) {
     std::vector<Beaten> beaten;
-    for (const json::value& entry : enemies) {
-        const json::object* enemy = entry.if_object();
-        const std::string name = enemy ? name_of(*enemy) : "";
-        if (const Bounty* bounty = server.monsters.find(name, now)) {
-            beaten.push_back({*enemy, bounty});
+    bool met_boss = false;
+    for (const json::value& entry : fallen) {
+        const json::object& enemy = entry.get_object();
+        const std::string name = name_of(enemy);
+        const Bounty* bounty = server.monsters.find(name, now);
+        if (bounty && !(bounty->boss && std::exchange(met_boss, true))) {
+            beaten.push_back({enemy, bounty});
         } else {
-            log_line("[SERVER][VICTORY][WARN] {} has beaten '{}', which is no monster", fight.leader(), name);
+            log_line("[SERVER][VICTORY][WARN] {} can't have beaten '{}'", fight.leader(), name);
         }
     }
     return beaten;
@@ -57,25 +61,15 @@ json::array to_json(const std::vector<Beaten>& beaten) {
     return enemies;
 }
 
-// What the leader claims for one enemy, up to what there is to get. Nothing when it is there but no number.
-std::optional<std::int64_t> reward_of(const json::object& enemy, std::string_view key, std::int64_t most) {
-    const json::value* value = find(enemy, key);
-    const auto number = value ? as_int(*value) : 0;
-    if (!number) return std::nullopt;
-    return bound<std::int64_t>(*number, 0, most);
-}
-
 Winnings add_up(const std::vector<Beaten>& beaten) {
     Winnings total;
     for (const auto& [enemy, bounty] : beaten) {
-        const auto exp = reward_of(enemy, "exp", bounty->exp), gold = reward_of(enemy, "gold", bounty->gold);
-        if (!exp || !gold) {
-            log_line("[SERVER][VICTORY][WARN] bad enemy data: its reward is no number");
-            continue;
-        }
+        // What the leader claims for him, up to what there is to get.
+        const std::int64_t exp = bound<std::int64_t>(int_or(enemy, "exp", 0), 0, bounty->exp);
+        const std::int64_t gold = bound<std::int64_t>(int_or(enemy, "gold", 0), 0, bounty->gold);
         const bool summoned = bool_or(enemy, "is_reinforcement", false);
-        total.exp += summoned ? std::max<std::int64_t>(1, *exp / 2) : *exp;
-        total.gold += summoned ? *gold / 2 : *gold;
+        total.exp += summoned ? std::max<std::int64_t>(1, exp / 2) : exp;
+        total.gold += summoned ? gold / 2 : gold;
     }
     log_line("[SERVER][VICTORY][CALC] total_exp={}, total_gold={} (reinforcements included)", total.exp, total.gold);
     return total;
@@ -102,39 +96,41 @@ void count_kills(PlayerRecord& player, const Tally& kinds) {
     player.set("kills", kills);
 }
 
-// A leader's word alone sends no boss away: somebody has to strike him, and nobody does that as soon as he sees him.
-bool was_fought(const Fight& fight, Tick now) {
-    constexpr auto SHORTEST_FIGHT = std::chrono::seconds(2);
-    return fight.turns_over > 0 && now - fight.began_at.time >= SHORTEST_FIGHT;
-}
-
 // Whoever beats one boss again and again, or only says so, would keep him from the others for ever.
 bool may_take_from_all(GameServer& server, const std::string& leader, const std::string& boss, Tick now) {
     const Session* session = server.sessions.of_player(leader);
     return server.budgets.bosses.spend(leader, session ? session->ip : "", now, boss) == 0ms;
 }
 
-// The boss on whose tile the leader stood is gone for everybody, or else for his party alone. A refused step may have
-// put the leader back a little, while his client was already in the fight.
-void send_bosses_away(GameServer& server, const Fight& fight, const std::vector<Beaten>& beaten, Moment now) {
-    constexpr std::int64_t REACH = 2;
-    if (!was_fought(fight, now.tick)) return;
-    for (const auto& [x, y, boss] : server.maps.of(fight.began_at.map, now.tick).bosses()) {
-        const Tile stood = fight.began_at.tile;
-        if (std::abs(x - stood.x) > REACH || std::abs(y - stood.y) > REACH) continue;
-        const Bounty* bounty = server.monsters.find(boss, now.tick);
-        if (!bounty || std::ranges::find(beaten, bounty, &Beaten::bounty) == beaten.end()) continue;
-        const std::string key = boss_key(MapId(fight.began_at.map), boss, {x, y});
-        if (server.boss_cooldowns.is_away(key, now.tick)) continue;
-        if (may_take_from_all(server, fight.leader(), key, now.tick)) {
-            server.boss_cooldowns.send_away(key, now);
-            server.outbox.broadcast(server.boss_cooldowns.packet(now));
-        } else {
-            json::object packet = server.boss_cooldowns.packet(now);
-            packet["cooldowns"].as_object()[key] = now.ms_at(now.tick + BOSS_COOLDOWN);
-            tell_members(server, fight, std::move(packet));
-        }
+// The boss of this kind who stands nearest to where the leader was: refused steps may have put that one back, while his
+// client was already in the fight. Empty when there is none.
+std::string key_of_boss(GameServer& server, const Fight& fight, const Bounty& bounty, Tick now) {
+    std::string key;
+    std::int64_t nearest = std::numeric_limits<std::int64_t>::max();
+    for (const auto& [x, y, name] : server.maps.of(fight.began_at.map, now).bosses()) {
+        const std::int64_t way = std::abs(x - fight.began_at.tile.x) + std::abs(y - fight.began_at.tile.y);
+        if (way >= nearest || server.monsters.find(name, now) != &bounty) continue;
+        nearest = way;
+        key = boss_key(MapId(fight.began_at.map), name, {x, y});
     }
+    return key;
+}
+
+// Who is beaten is gone for everybody, or else for this party alone.
+void send_boss_away(GameServer& server, const Fight& fight, const std::vector<Beaten>& beaten, Moment now) {
+    // Nobody strikes as soon as he sees him.
+    constexpr auto SHORTEST_FIGHT = std::chrono::seconds(2);
+    const auto boss = std::ranges::find_if(beaten, [](const Beaten& one) { return one.bounty->boss; });
+    if (boss == beaten.end() || now.tick - fight.began_at.time < SHORTEST_FIGHT) return;
+    const std::string key = key_of_boss(server, fight, *boss->bounty, now.tick);
+    if (key.empty() || server.boss_cooldowns.is_away(key, now.tick)) return;
+    if (may_take_from_all(server, fight.leader(), key, now.tick)) {
+        server.boss_cooldowns.send_away(key, now);
+        return server.outbox.broadcast(server.boss_cooldowns.packet(now));
+    }
+    json::object packet = server.boss_cooldowns.packet(now);
+    packet["cooldowns"].as_object()[key] = now.ms_at(now.tick + BOSS_COOLDOWN);
+    tell_members(server, fight, std::move(packet));
 }
 
 json::object kills_of(const PlayerRecord& player) {
@@ -157,8 +153,9 @@ void keep_until_reported(GameServer& server, const std::string& member, Winnings
     server.unreported_winnings.add(member, std::move(share), ahead.n);
 }
 
-void reward(GameServer& server, Fight& fight, const json::array& enemies, Moment now) {
-    const std::vector<Beaten> beaten = read_beaten(server, fight, enemies, now.tick);
+void reward(GameServer& server, Fight& fight, Moment now) {
+    const json::array fallen = fight.beaten();
+    const std::vector<Beaten> beaten = read_beaten(server, fight, fallen, now.tick);
     const Winnings total = add_up(beaten);
     const std::int64_t parts = count_parts(server, fight);
     Tally kinds;
@@ -168,8 +165,9 @@ void reward(GameServer& server, Fight& fight, const json::array& enemies, Moment
         bounties.push_back(one.bounty);
     }
     const Loot loot(std::move(bounties), server.settings.premium_drop_multiplier);
-    json::object exp_by_member, loot_by_member, loot_counts;
-    std::size_t loot_items = 0;
+    json::object exp_by_member, loot_by_member;
+    std::size_t items = 0;
+    std::vector<std::string> items_of;
     for (const std::string& member : fight.members()) {
         const auto part_of = [&](std::int64_t all) {
             return all / parts + (member == fight.leader() ? all % parts : 0);
@@ -178,19 +176,20 @@ void reward(GameServer& server, Fight& fight, const json::array& enemies, Moment
         Winnings share{static_cast<std::int64_t>(std::min(raised, static_cast<double>(LARGEST_AMOUNT))),
                        part_of(total.gold), loot.roll(member, server.random)};
         exp_by_member[member] = share.exp;
-        loot_counts[member] = share.loot.size();
-        loot_items += share.loot.size();
         loot_by_member[member] = share.loot;
+        items += share.loot.size();
+        items_of.push_back(fmt::format("{}:{}", member, share.loot.size()));
         keep_until_reported(server, member, std::move(share));
     }
     log_line("[SERVER][VICTORY] from={} party={} exp={} gold={} loot_items={} per_member={}", fight.leader(),
-             join(fight.members(), ","), total.exp, total.gold, loot_items, write_json(loot_counts));
+             join(fight.members(), ","), total.exp, total.gold, items, join(items_of, ","));
 
-    send_bosses_away(server, fight, beaten, now);
+    send_boss_away(server, fight, beaten, now);
     fight.turn = {};
     fight.moved_at = now.tick;
     const json::array told = to_json(beaten);
     for (const std::string& member : fight.members()) {
+        if (Session* session = server.sessions.of_player(member)) session->say.fight_is_over(now.tick);
         json::object packet{{"type", "broadcast_battle_victory"},
                             {"leader_id", fight.leader()},
                             {"battle_id", fight.id()},
@@ -220,8 +219,8 @@ void tell_victory(GameServer& server, const Fight& fight) {
 
 } // namespace
 
-void win_fight(GameServer& server, Fight& fight, const json::array& enemies, Moment now) {
-    reward(server, fight, enemies, now);
+void win_fight(GameServer& server, Fight& fight, Moment now) {
+    reward(server, fight, now);
     tell_victory(server, fight);
 }
 
@@ -233,7 +232,7 @@ void handle_battle_victory(const Request& request) {
                  request.id());
         return tell_victory(request.server, *fight);
     }
-    win_fight(request.server, *fight, enemy_list(request.packet, {"final_enemies", "enemies"}), request.now);
+    win_fight(request.server, *fight, request.now);
 }
 
 } // namespace qm

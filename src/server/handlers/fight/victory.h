@@ -2,7 +2,6 @@
 // realm/winnings.h; kills and quests are counted here.
 #pragma once
 
-#include "base/json.h"
 #include "server/common/moment.h"
 
 namespace qm {
@@ -13,7 +12,7 @@ struct Request;
 
 void handle_battle_victory(const Request& request);
 
-// Pays everybody his share for these enemies, and opens the recaps.
-void win_fight(GameServer& server, Fight& fight, const json::array& enemies, Moment now);
+// Pays everybody his share for the enemies who have fallen, and opens the recaps.
+void win_fight(GameServer& server, Fight& fight, Moment now);
 
 } // namespace qm
