@@ -48,9 +48,10 @@ Attention PanelStack::attention() const {
 }
 
 bool PanelStack::back() {
-    if (strongest_grip() <= Grip::fixture) return false;
-    Panel& panel = *strongest()->panel;
-    guard(panel, "BACK", [&] { panel.back(); });
+    const auto grip = [](const Member& one) { return one.first_moment.lasts() ? Grip::closed : one.panel->grip(); };
+    const auto meant = std::ranges::max_element(all_, {}, grip);
+    if (meant == all_.end() || grip(*meant) <= Grip::fixture) return false;
+    guard(*meant->panel, "BACK", [&] { meant->panel->back(); });
     return true;
 }
 
@@ -126,10 +127,10 @@ bool PanelStack::handle_key(const Event& event, const Pointer& pointer) {
     if (used) return true;
     const Key key = newly_pressed(event);
     const bool goes_back = key == Key::app_back || (cancels(key) && grip >= Grip::halts);
-    // An answer that comes too early is none, and none to what lies behind the question either.
-    if ((goes_back || (confirms(key) && grip >= Grip::halts)) && strongest()->first_moment.lasts()) return true;
-    if (goes_back) return back();
-    return grip == Grip::modal;
+    if (goes_back && back()) return true;
+    // An answer that comes too early is none, and means nothing on the map either.
+    const bool answers = goes_back || (confirms(key) && grip >= Grip::halts);
+    return grip == Grip::modal || (answers && strongest()->first_moment.lasts());
 }
 
 bool PanelStack::handle_pointer(const Event& event, const Pointer& pointer) {

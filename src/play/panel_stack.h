@@ -34,8 +34,8 @@ public:
     bool may_walk() const { return strongest_grip() < Grip::halts; }
     // The most that an open panel asks of the monsters.
     Attention attention() const;
-    // A step back goes to the panel with the strongest grip, and among equals to the first in the order of input. False
-    // when nothing is open.
+    // A step back goes to the panel with the strongest grip, and among equals to the first in the order of input, but
+    // not to a question that takes no answer yet. False when nothing is open.
     bool back();
     // Closes all panels but the fixtures for a fight. One that won't close waits unseen.
     void make_way();

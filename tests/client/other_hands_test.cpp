@@ -417,6 +417,19 @@ TEST_F(OnAPhone, OfManySizesInARowThePictureTakesTheLast) {
     EXPECT_EQ(picture().w, 1024);
 }
 
+TEST_F(OnAPhone, ATapIsAnyKey) {
+    ann.net().start_encounter({Monster("Slime", 1, 0, 0, 1)}, {});
+    for (int rounds = 0; !ann.shows("PRESS ANY KEY"); ++rounds) {
+        ASSERT_LT(rounds, 200);
+        tap(TouchButton::interact);
+        ground.pass(400ms);
+    }
+    ground.pass(700ms);
+    glass.tap("PRESS ANY KEY");
+    ground.pass(100ms);
+    EXPECT_FALSE(ann.sees_fight());
+}
+
 TEST_F(OnAPhone, AFingerThatLeavesClosesTheDeathScreen) {
     ann.net().start_encounter({Monster("Ogre", 5000, 0, 500, 1)}, {});
     for (int rounds = 0; ann.net().in_fight(); ++rounds) {

@@ -139,6 +139,15 @@ TEST_F(PanelStackTest, AQuestionThatComesByItselfTakesNoAnswerAtFirst) {
     }
 }
 
+TEST_F(PanelStackTest, AnEscapeClosesWhatWasOpenBeforeTheQuestionCame) {
+    second.holds = third.holds = Grip::halts;
+    second.asks = "Be my friend?";
+    EXPECT_TRUE(press(Key::escape));
+    EXPECT_EQ(third.holds, Grip::closed);
+    EXPECT_TRUE(press(Key::escape)) << "it opens no menu";
+    EXPECT_EQ(second.holds, Grip::halts);
+}
+
 TEST_F(PanelStackTest, AQuestionBehindAPanelWithAllKeysIsNewWhenThatCloses) {
     second.holds = Grip::modal; // somebody types
     third.holds = Grip::halts;
