@@ -8,6 +8,7 @@
 #include "../tests/characters/veteran.h"
 #include "base/log.h"
 #include "base/random.h"
+#include "base/readable_json.h"
 #include "best_time.h"
 #include "characters/snapshot.h"
 #include "server/realm/top_lists.h"
@@ -32,7 +33,7 @@ void write_characters(const fs::path& folder) {
         Professions professions = default_professions();
         for (const std::string_view skill : SKILLS) add_xp(professions, skill, random.whole(0, 99'999));
         record["professions"] = to_json(professions);
-        std::ofstream(folder / fmt::format("Player_{}.json", i)) << indent_json(write_json(record));
+        std::ofstream(folder / fmt::format("Player_{}.json", i)) << indent_json(write_json(record), 4);
     }
 }
 
