@@ -48,7 +48,8 @@ ClientSettings client_settings(const fs::path& save_folder, Size phone) {
 
 Seat& seat_of(Table& table, const std::string& name) {
     constexpr const char* PASSWORD = Playground::PASSWORD;
-    Seat& seat = table.connect(ROUTER);
+    // Only the host can register whom he has listed as staff.
+    Seat& seat = table.connect(name == Playground::MASTER ? "127.0.0.1" : ROUTER);
     seat.name = name;
     if (!table.server->accounts.taken(name)) table.sign_up(seat, name, PASSWORD);
     seat.clear();
