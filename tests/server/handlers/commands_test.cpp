@@ -98,7 +98,7 @@ TEST_F(Commands, APlayerChoosesColoursAndAura) {
 
 TEST_F(Commands, TheMutedCannotTalkThroughThem) {
     play(ann, {{"/whisper moe", "Usage: /whisper <player> <message>"},
-               {"/w", "Usage: /whisper <player> <message>"},
+               {"/w moe psst", "Permission denied."},
                {"/upload_sprite", "Usage: /upload_sprite <path_to_png>"},
                {"/friend moe", "Friend request sent to Moe."},
                {"/emote waves   twice", "-waves twice-"}});
