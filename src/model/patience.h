@@ -18,9 +18,9 @@ inline constexpr std::chrono::seconds STANDSTILL{30};
 // place.
 class Say {
 public:
-    // Whoever goes from one fight right into the next could do nothing in between.
+    // Whoever goes from one fight right into the next could do nothing in between, not even close the game.
     void fight_begins(Tick now) {
-        constexpr std::chrono::seconds BREATHER{5};
+        constexpr std::chrono::seconds BREATHER{2};
         if (free_since_ && now - *free_since_ >= BREATHER) {
             heeded_ = now;
             turns_without_him_ = 0;

@@ -174,7 +174,10 @@ private:
         if (!one.battle() || is_absent(one)) return;
         // The fallen wait for the others as long as there is hope.
         const bool despairs = one.battle()->local()->is_alive() || contains(one.battle()->message(), "doesn't answer");
-        if (one.battle()->may_be_left() && despairs) return one.press(MenuKey::back);
+        if (one.battle()->may_be_left() && despairs) {
+            disturbed_ = true; // what his leader reports for him comes too late
+            return one.press(MenuKey::back);
+        }
         if (!one.may_choose() && !one.battle()->recap()) return;
         const auto thought = milliseconds(random_.whole(0, LONGEST_THOUGHT.count()));
         if (ring_.now() < thinks_until_.try_emplace(one.name(), ring_.now() + thought).first->second) return;

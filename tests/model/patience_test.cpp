@@ -42,7 +42,7 @@ TEST(Say, IsLostWhereNothingMovesOrOthersAnswerForHim) {
 }
 
 TEST(Say, OnlyTimeOutsideGivesItBack) {
-    for (const auto outside : {0s, 2s, 10s}) {
+    for (const auto outside : {0s, 1s, 3s}) {
         Rounds fights;
         for (int fight = 0; fight < 3; ++fight) {
             fights.say.fight_begins(fights.now);
@@ -51,7 +51,7 @@ TEST(Say, OnlyTimeOutsideGivesItBack) {
             fights.now += outside;
         }
         fights.say.fight_begins(fights.now);
-        EXPECT_EQ(fights.say.is_lost(fights.now + 1s), outside < 5s) << outside.count();
+        EXPECT_EQ(fights.say.is_lost(fights.now + 1s), outside < 2s) << outside.count();
     }
 }
 
