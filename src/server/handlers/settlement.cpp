@@ -86,7 +86,7 @@ void settle_next(GameServer& server, const std::shared_ptr<Round>& round, Moment
 
 void update_auctions(GameServer& server, Moment now) {
     AuctionHouse& house = server.auctions;
-    if (house.follow_clock(now)) tell_viewers(server, house.snapshot());
+    if (house.follow_clock(now)) server.outbox.send_to_all(house.viewers, house.snapshot());
     if (house.settling) return;
     for (const Listing& listing : house.end_due(now.tick)) {
         show_change(server, listing, listing.current_bidder.empty() ? "expired" : "sold", now);

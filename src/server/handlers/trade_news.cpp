@@ -26,17 +26,9 @@ const Item* item_for_banner(GameServer& server, const PlayerRecord& trader, cons
 } // namespace
 
 void show_change(GameServer& server, const Listing& listing, std::string_view status, Moment now) {
-    tell_viewers(server, json::object{{"type", "auction_result"},
-                                      {"status", "changed"},
-                                      {"auction", listing.to_public_dict(now, status)}});
-}
-
-void tell_viewers(GameServer& server, const EncodedPacket& news) {
-    std::erase_if(server.auctions.viewers, [&](SessionId viewer) {
-        Session* session = server.sessions.find(viewer);
-        if (session) server.outbox.send(*session, news);
-        return !session;
-    });
+    server.outbox.send_to_all(server.auctions.viewers, json::object{{"type", "auction_result"},
+                                                                    {"status", "changed"},
+                                                                    {"auction", listing.to_public_dict(now, status)}});
 }
 
 void announce_listing(GameServer& server, const PlayerRecord& seller, const Listing& listing, Moment now) {

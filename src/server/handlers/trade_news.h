@@ -8,13 +8,11 @@ namespace qm {
 
 class GameServer;
 class PlayerRecord;
-struct EncodedPacket;
 struct Listing;
 
 // Tells those who have asked for the listings of one that has changed. All of them together may be long, and each bid
 // would send them to everybody.
 void show_change(GameServer& server, const Listing& listing, std::string_view status, Moment now);
-void tell_viewers(GameServer& server, const EncodedPacket& news);
 
 // The golden banners of the auction house: who offers what, and who has bought it. They are on everybody's screen, so
 // they name only things that the game itself has, and nobody fills them: see `Budgets::banners`. The muted have none.

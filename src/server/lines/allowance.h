@@ -29,13 +29,13 @@ struct Purse {
 // The purses of accounts and addresses. They outlive a connection, so that nobody gets a new one by coming again.
 class Purses {
 public:
-    // For long, a client may say 100 KB a second. A line at home carries that much in a twentieth of one.
-    static constexpr Purse FOR_ONE{1'000'000, 10'000, 150'000};
+    // For long, a client may say 100 KB a second, and for a short while ten times that: half of a line at home.
+    static constexpr Purse FOR_ONE{1'000'000, 10'000, 100'000};
     // All who share a router: a school class doesn't come near it.
-    static constexpr Purse FOR_ADDRESS{4'000'000, 40'000, 200'000};
+    static constexpr Purse FOR_ADDRESS{4'000'000, 40'000, 100'000};
     // What each of them has set aside for when his neighbours have emptied that one. It lasts for somebody who plays,
     // and for the login form. But many accounts or connections of one person get little more by it.
-    static constexpr Purse SET_ASIDE{500'000, 2'000, 20'000}, SET_ASIDE_AT_THE_FORM{10'000, 200, 10'000};
+    static constexpr Purse SET_ASIDE{500'000, 2'000, 10'000}, SET_ASIDE_AT_THE_FORM{10'000, 200, 10'000};
 
     std::shared_ptr<Purse> of(const std::string& owner, const Purse& new_one) {
         std::shared_ptr<Purse>& purse = purses_[owner];

@@ -107,6 +107,14 @@ void Outbox::send_to_many(const std::vector<std::string>& players, const Encoded
     count(packet.line, reached.size());
 }
 
+void Outbox::send_to_all(std::vector<SessionId>& listeners, const EncodedPacket& packet) {
+    std::erase_if(listeners, [&](SessionId id) {
+        Session* session = sessions_.find(id);
+        return !session || !queue(*session, packet);
+    });
+    count(packet.line, listeners.size());
+}
+
 void Outbox::broadcast(const EncodedPacket& packet, std::string_view except, Audience audience) {
     std::size_t listeners = 0;
     sessions_.each([&](Session& session) {

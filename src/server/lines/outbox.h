@@ -47,6 +47,8 @@ public:
     bool send_to(std::string_view player, const EncodedPacket& packet);
     // Sends to each name once, whatever its letter case.
     void send_to_many(const std::vector<std::string>& players, const EncodedPacket& packet);
+    // Sends to those on the list, and takes off it who has gone.
+    void send_to_all(std::vector<SessionId>& listeners, const EncodedPacket& packet);
     // `except` is the exact name of a player who is left out.
     void broadcast(const EncodedPacket& packet, std::string_view except = "", Audience audience = Audience::players);
     // Sends to all players but the insiders, who have heard more.

@@ -51,6 +51,7 @@ TEST_F(TopList, AnOpenPanelNeverPausesItsPlayerAndAFloodDoes) {
     const auto is_heard_after_asking = [&] {
         zoe.clear();
         zoe.says(json::object{{"type", "leaderboard_request"}});
+        table.pass(100ms);
         return table.reception->may_speak(zoe.id);
     };
     for (int asked = 0; asked < 80; ++asked) {
