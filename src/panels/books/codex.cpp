@@ -150,7 +150,7 @@ void MonsterCodex::draw(Canvas& canvas, const Pointer& pointer) {
     const Font& font = play_.type.text;
     const bool touch = has_touch_layout(play_);
     const auto [header, margin, gap, columns, portrait] = measures_of(play_);
-    const Rect panel = touch ? touch_page(canvas.size()) : play_.layout.above_bar(PANEL);
+    const Rect panel = touch ? touch_page(play_.layout) : play_.layout.above_bar(PANEL);
     const Framed frame =
         draw_titled_frame(canvas, font, panel, fmt::format("Monster Codex  ({}/{})", page_ + 1, total_pages()), pointer,
                           {.header = header, .title = {255, 235, 180}});
