@@ -109,6 +109,7 @@ TEST_F(PanelStackTest, AKeyThatOpenedAPanelMeansNothingToItUntilPressedAgain) {
 
 TEST_F(PanelStackTest, WhoeverHasAllKeysKeepsThemWhatComesBehindHim) {
     second.holds = Grip::modal; // somebody types
+    second.uses = true;
     pass(0ms);
     stack.handle(key(Kind::key_down, Key::backspace), {});
     third.holds = Grip::halts;
