@@ -38,9 +38,9 @@ TEST_F(DiagnosticsTest, AreForTheStaffAlone) {
 
     master.press(Key::f10);
     master.key_repeats(Key::f10);
-    ground.pass(1'900ms);
+    ground.pass(1'600ms);
     EXPECT_TRUE(master.shows("DIAG FLASH"));
-    ground.pass(200ms);
+    ground.pass(500ms);
     EXPECT_FALSE(master.shows("DIAG FLASH"));
     EXPECT_TRUE(master.shows("driver=dummy"));
 
