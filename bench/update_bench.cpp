@@ -47,6 +47,7 @@ Cost download(const test::TempFolder& folder, int megabytes) {
         windows.program = folder / "game.exe";
         WindowlessClient client(ClientSettings::from_environment(windows), WindowlessClient::Begin::at_once);
         client.frames_until([&] { return client.shows("There is a new version."); }, 60, 0ms);
+        client.reads("There is a new version.");
         client.press(Key::enter);
         client.frames_until([] { return false; }, 300, 1ms);
         std::error_code missing;

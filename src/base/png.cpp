@@ -2,6 +2,7 @@
 
 #include <zlib.h>
 
+#include <algorithm>
 #include <array>
 #include <numeric>
 #include <optional>
@@ -74,9 +75,10 @@ std::vector<std::size_t> rows_of(const Head& head) {
             rows.push_back(1 + (std::size_t{width} * head.bits() + 7) / 8);
         }
     };
-    if (!head.interlaced) add(WHOLE);
-    for (const Grid& grid : INTERLACED) {
-        if (head.interlaced) add(grid);
+    if (head.interlaced) {
+        std::ranges::for_each(INTERLACED, add);
+    } else {
+        add(WHOLE);
     }
     return rows;
 }

@@ -9,8 +9,8 @@
 
 namespace qm {
 
-// What the server did to a character, told so that it can be done once more to another copy of him: the one on his
-// player's screen, and the one in a report that left before the news came. A new total could not do that, for it would
+// What the server did to a character, as a delta: it can be done once more to another copy of him, the one on his
+// player's screen and the one in a report that left before the news came. A new total could not do that, for it would
 // wipe out what the player has done meanwhile.
 struct PlayerChange {
     struct Items {

@@ -174,14 +174,14 @@ struct PlayScreen::Panels {
         std::string_view name;
         void (*open)(Panels& panels, const SpokenLine& line);
     };
-    static void open_shop(Panels& p, const SpokenLine& line) { p.dialogue.close(); p.shop.open(*line.speaker); }
+    static void open_shop(Panels& p, const SpokenLine& line) { p.shop.open(*line.speaker); }
     const std::vector<Role> roles{
         {"shopkeeper",  open_shop},
         {"weapon_shop", open_shop},
         {"armor_shop",  open_shop},
         {"blacksmith",  open_shop},
         {"artisan",     open_shop},
-        {"barber",      [](Panels& p, const SpokenLine&) { p.dialogue.close(); p.barber.open(); }},
+        {"barber",      [](Panels& p, const SpokenLine&) { p.barber.open(); }},
         {"questgiver",  [](Panels& p, const SpokenLine& line) { p.quest_menu.open(line.name); }},
         {"innkeeper",   [](Panels& p, const SpokenLine& line) { p.dialogue.offer_a_bed(*line.speaker); }},
         {"premium_shop", [](Panels& p, const SpokenLine& line) { p.premium_shop.open(line.name); }},
@@ -286,6 +286,7 @@ struct PlayScreen::Panels {
     }
 
     void speak_to(const SpokenLine& line) {
+        dialogue.close();
         for (const Role& role : roles) {
             if (role.name == line.role) return role.open(*this, line);
         }

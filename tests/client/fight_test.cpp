@@ -140,8 +140,9 @@ TEST_F(FightOnScreen, NoLeaderKeepsAnybodyFromClosingTheGame) {
     ground.pass(1s);
     ASSERT_TRUE(server.parties.together("Eve", "Vic"));
     int answers = 0;
-    std::size_t seconds = 0;
-    for (; seconds < 60 && !vic.has_left(); ++seconds) {
+    const Tick& now = ground.table().now.tick;
+    const Tick began = now;
+    while (now - began < 60s && !vic.has_left()) {
         for (int tenth = 0; tenth < 10; ++tenth) {
             const Fight* fight = server.fights.of("Vic");
             const std::string id = std::to_string(++answers);
@@ -158,7 +159,7 @@ TEST_F(FightOnScreen, NoLeaderKeepsAnybodyFromClosingTheGame) {
         give(vic, Event::Kind::close_window);
     }
     EXPECT_TRUE(vic.has_left());
-    EXPECT_GT(seconds, 25u) << "a fight is no game that one closes when it goes badly";
+    EXPECT_GT(now - began, 25s) << "a fight is no game that one closes when it goes badly";
 }
 
 TEST_F(FightOnScreen, WhoReadsLongerThanHisLeaderCatchesUpWithHim) {

@@ -332,6 +332,7 @@ TEST_F(OnAPhone, TheHiddenChatIsInNobodysWay) {
     ground.pass(300ms);
     for (const auto& [answer, packet] : {std::pair("Accept", "friend_accept"), {"Decline", "friend_decline"}}) {
         ann.hears({{"type", "friend_request"}, {"from", "Bob"}});
+        ASSERT_TRUE(ann.reads("Friend request"));
         ann.photograph("phone_request");
         glass.tap(answer);
         EXPECT_EQ(ann.sent(packet).size(), 1u) << answer;

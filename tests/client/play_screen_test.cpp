@@ -22,6 +22,7 @@ TEST(PlayScreen, BackClosesWhatIsOpenOneThingAtATime) {
     ASSERT_TRUE(ann.play().prepare_spell("Warm Hands"));
     ann.hears({{"type", "party_invite_request"}, {"from", "Bob"}});
     ann.hears({{"type", "announce"}, {"message", "The fair opens at noon."}});
+    ASSERT_TRUE(ann.reads("Party invite"));
     ann.photograph("all_at_once");
     EXPECT_GT(ann.place_of("Online").value().y, ann.place_of("Party invite").value().bottom());
 
@@ -52,6 +53,7 @@ TEST(PlayScreen, OnlyWhatHoldsThePlayerEndsHisWalk) {
     EXPECT_GE(ann.sent("move").size(), 3u);
 
     ann.hears({{"type", "inn_rest_offer"}});
+    ground.pass(400ms); // she reads the question
     ann.sent("move");
     ann.delay = 1h;
     ann.key_down(Key('d')); // chooses No, and is still down when the question has gone

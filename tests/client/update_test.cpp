@@ -121,6 +121,8 @@ protected:
     bool sees(std::string_view text) {
         return until([&] { return client_->shows(text); });
     }
+    // Nobody answers what he hasn't read.
+    bool reads(std::string_view text) { return sees(text) && client_->reads(text); }
     bool ends() {
         return until([&] { return !client_->goes_on(); });
     }
@@ -163,7 +165,7 @@ TEST_F(UpdateTest, WindowsFetchesANewBuildAndOthersGoOnToTheForm) {
     ASSERT_TRUE(sees("-> 77.0"));
     client_->press(Key::escape);
     client_->frame(120s);
-    ASSERT_TRUE(client_->shows("There is a new version."));
+    ASSERT_TRUE(reads("There is a new version."));
     client_->press(Key::space);
     std::set<std::string> percents;
     ASSERT_TRUE(until([&] {
@@ -180,7 +182,7 @@ TEST_F(UpdateTest, WindowsFetchesANewBuildAndOthersGoOnToTheForm) {
     windows_.calls.clear();
     fs::remove(top_ / "build.exe");
     start(server.port(), server.certificate(), windows_);
-    ASSERT_TRUE(sees("-> 77.0"));
+    ASSERT_TRUE(reads("-> 77.0"));
     client_->click(Point{5, 5}, 3);
     expect_form_after("[PATCH][ERR] File not found");
 
@@ -212,7 +214,7 @@ TEST_F(UpdateTest, NothingIsKeptThatWasNotChecked) {
         const ScriptedServer server(certificate("ours"), answers);
         write_atomically(home_ / Download::FILE_NAME, "of an earlier time");
         start(server);
-        ASSERT_TRUE(sees("There is a new version."));
+        ASSERT_TRUE(reads("There is a new version."));
         client_->press(Key::enter);
         expect_form_after(reason);
         expect_repatch_to_say(reason);
@@ -224,7 +226,7 @@ TEST_F(UpdateTest, NothingIsKeptThatWasNotChecked) {
 TEST_F(UpdateTest, AnOfferMayBeThoughtAboutForLong) {
     const ScriptedServer server(certificate("ours"), {});
     start(server);
-    ASSERT_TRUE(sees("There is a new version."));
+    ASSERT_TRUE(reads("There is a new version."));
     for (int minute = 1; minute <= 5; ++minute) {
         client_->frame(60s);
         EXPECT_TRUE(until([&] { return server.signs_of_life() >= minute; })) << minute;
@@ -239,7 +241,7 @@ TEST_F(UpdateTest, AFullDiskIsNoSuccess) {
     for (const std::string& build : {BUILD, BUILD.substr(0, 500)}) {
         const ScriptedServer server(certificate("ours"), {offer(0, ""), chunk(build) + complete(digest_of(build))});
         start(server);
-        ASSERT_TRUE(sees("There is a new version."));
+        ASSERT_TRUE(reads("There is a new version."));
         rlimit before;
         getrlimit(RLIMIT_FSIZE, &before);
         const rlimit full{100, before.rlim_max};
@@ -279,7 +281,7 @@ TEST_F(UpdateTest, SilenceEndsEachWaitAndTheWindowClosesInAll) {
         stalling(certificate("ours"), {.download = chunk(BUILD.substr(0, 2'500))});
     const auto wait_at = [&](std::string_view text) {
         for (int i = 0; i < 4; ++i) client_->frame(50ms); // then the panel is there
-        if (text == "50%" && sees("There is a new version.")) client_->press(Key::enter);
+        if (text == "50%" && reads("There is a new version.")) client_->press(Key::enter);
         return sees(text);
     };
     struct Case {

@@ -106,7 +106,7 @@ public:
             sign_up(seat, name, password);
             EXPECT_TRUE(seat.last("register_result").at("success").as_bool()) << name;
         }
-        seat.says({{"type", "login"}, {"username", name}, {"password", password}, {"version", "1.0"}});
+        seat.says({{"type", "login"}, {"username", name}, {"password", password}, {"version", "9999"}});
         EXPECT_TRUE(seat.last("login_result").at("success").as_bool()) << name;
         seat.name = name;
         seat.clear();

@@ -1,4 +1,5 @@
 // What a real client makes of the staff's deeds: an approved sheet, a new level, a reset skill tree.
+#include "characters/levelling.h"
 #include "characters/veteran.h"
 #include "figures/wardrobe.h"
 #include "net/screen.h"
@@ -67,7 +68,9 @@ struct StaffDeeds : StaffedTable {
 TEST_F(StaffDeeds, AnApprovedSheetShowsOnAnotherClientUnlessItIsRubbish) {
     Watcher zoe(table, "Zoe");
     ann.says({{"type", "sprite_upload"}, {"data", to_base64(plain_sheet())}});
-    annabel.says({{"type", "sprite_upload"}, {"data", to_base64(png_of(256, 512, 5000))}});
+    std::string rubbish = png_of(256, 512, 5000);
+    rubbish[2'500] ^= 1;
+    annabel.says({{"type", "sprite_upload"}, {"data", to_base64(rubbish)}});
     EXPECT_FALSE(zoe.sees_own_sheet_of("Ann"));
     types(gia, "/approve_sprite Ann");
     types(gia, "/approve_sprite Annabel");
@@ -98,12 +101,13 @@ TEST_F(StaffDeeds, ReachTheCharacterOnHisOwnScreen) {
     Watcher zoe(table, "Zoe");
     Player& player = *zoe.me;
     player.jobclass = "Warrior";
+    zoe.seat.record().set("jobclass", "Warrior");
     for (const char* command : {"/setlevel Zoe 12", "/setexp Zoe 30", "/give Zoe Potion 2"}) types(gia, command);
     types(annabel, "/aura");
     zoe.talk();
     EXPECT_EQ(player.level, 12);
     EXPECT_EQ(player.exp, 30);
-    EXPECT_EQ(player.max_hp, compute_max_hp_mp(12, "Warrior").hp);
+    EXPECT_EQ(player.max_hp, compute_max_hp_mp(12, "Warrior").hp + class_growth("Warrior")->from_level_11.hp);
     EXPECT_EQ(player.inventory.stacks.at(0).quantity, 2);
     EXPECT_TRUE(zoe.screen.client.roster().find("Annabel")->look.aura_enabled);
 

@@ -10,8 +10,8 @@
 
 namespace qm {
 
-// How much of one kind of work each account or address may cause: so much at once, and one more after each pause. It
-// outlives the connection, so that nobody gets more by coming again.
+// A rate limiter: how much of one kind of work each account or address may cause, so much at once and one more after
+// each pause. It outlives the connection, so that nobody gets more by coming again.
 //
 //   Budget chat{10, 500ms};
 //   if (const auto wait = chat.spend("mira", now); wait > 0ms) return tell_her_to_wait(wait);

@@ -154,7 +154,7 @@ const std::vector<SettingInfo>& setting_table() {
          "lines."},
         {"QM_TCP_RCVBUF", &S::tcp_rcvbuf, "Receive buffer, likewise."},
         {"QM_NET_STATS_INTERVAL_S", &S::net_stats_interval_s,
-         "Seconds between two lines of network figures, while somebody moves; 0 writes none.", 0},
+         "Seconds between two lines of network figures, while anybody is connected; 0 writes none.", 0},
         {"QM_DEBUG_MOVE_VERBOSE", &S::debug_move_verbose, "With 1 the log has every step, and grows quickly."},
     };
     return table;

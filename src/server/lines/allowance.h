@@ -9,8 +9,9 @@
 
 namespace qm {
 
-// How many bytes somebody may still say, how many each refill gives back, and how many he may spend before the next
-// one: so that even a full purse leaves room on the host's line. He can owe half as much as he may have.
+// A token bucket: how many bytes somebody may still say, how many each refill gives back, and how many he may spend
+// before the next one, so that even a full purse leaves room on the host's line. He can owe half as much as he may
+// have.
 struct Purse {
     std::int64_t most = 0, gain = 0, most_at_once = 0, left = most, spent = 0;
 
