@@ -1,5 +1,4 @@
 // What a real client makes of the staff's deeds: an approved sheet, a new level, a reset skill tree.
-#include "characters/levelling.h"
 #include "characters/veteran.h"
 #include "figures/wardrobe.h"
 #include "net/screen.h"
@@ -100,14 +99,14 @@ TEST_F(StaffDeeds, ReachTheCharacterOnHisOwnScreen) {
     test::use_small_skill_trees();
     Watcher zoe(table, "Zoe");
     Player& player = *zoe.me;
-    player.jobclass = "Warrior";
-    zoe.seat.record().set("jobclass", "Warrior");
+    zoe.screen.client.change_character([](Player& her) { her.jobclass = "Warrior"; });
+    zoe.talk();
     for (const char* command : {"/setlevel Zoe 12", "/setexp Zoe 30", "/give Zoe Potion 2"}) types(gia, command);
     types(annabel, "/aura");
     zoe.talk();
     EXPECT_EQ(player.level, 12);
     EXPECT_EQ(player.exp, 30);
-    EXPECT_EQ(player.max_hp, compute_max_hp_mp(12, "Warrior").hp + class_growth("Warrior")->from_level_11.hp);
+    EXPECT_EQ(player.max_hp, compute_max_hp_mp(12, "Warrior").hp + 5) << "as when she has fought for it";
     EXPECT_EQ(player.inventory.stacks.at(0).quantity, 2);
     EXPECT_TRUE(zoe.screen.client.roster().find("Annabel")->look.aura_enabled);
 
