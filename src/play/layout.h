@@ -30,13 +30,14 @@ struct Layout {
     int below_notices(int y) const { return std::max({y, banner_bottom + 6, status_bottom + 6}); }
     // The first row, from `y` on, that neither a notice nor another player's request covers.
     int below_requests(int y) const { return std::max(below_notices(y), request_bottom + 6); }
-    // Notices stand in the middle, and beside the list of quests: their widest text, and where one of this width
-    // begins.
-    int widest_notice() const { return quests.empty() ? screen.w - 40 : quests.x - minimap.right() - 44; }
+    // Notices stand in the middle, and beside the list of quests while that can be read: their widest text, and where
+    // one of this width begins.
+    int widest_notice() const { return shows_quests() ? quests.x - minimap.right() - 44 : screen.w - 40; }
     int left_of_notice(int width) const {
         const int centred = (screen.w - width) / 2;
-        return quests.empty() ? centred : std::min(centred, quests.x - 6 - width);
+        return shows_quests() ? std::min(centred, quests.x - 6 - width) : centred;
     }
+    bool shows_quests() const { return !quests.empty() && !modal; }
     // Where the free part of the screen ends.
     int floor() const { return std::min(bar_top > 0 ? bar_top : screen.h, touch_top > 0 ? touch_top : screen.h); }
     // A panel in the middle of the free part of the screen, made smaller where it wouldn't fit.

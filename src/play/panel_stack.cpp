@@ -68,12 +68,14 @@ void PanelStack::make_way(Panel& panel) {
 PanelStack::Member& PanelStack::member(const Panel& panel) { return *std::ranges::find(all_, &panel, &Member::panel); }
 
 void PanelStack::follow_panels() {
+    const Member* top = strongest();
+    const Panel* before = std::exchange(has_all_keys_, strongest_grip() == Grip::modal ? top->panel : nullptr);
     for (Member& one : all_) {
-        const Grip before = std::exchange(one.grip, one.panel->grip());
-        if (one.grip != before) keys_.latch();
+        const Grip grip = one.panel->grip();
+        const bool changed = grip != std::exchange(one.grip, grip);
+        if (changed && (!has_all_keys_ || has_all_keys_ != before)) keys_.latch();
     }
     // Behind a panel that has all keys to itself nothing is asked yet.
-    const Member* top = strongest();
     for (Member& one : all_) {
         const bool is_asked = one.grip > Grip::fixture && (&one == top || top->grip < Grip::modal);
         one.first_moment.ask(is_asked ? one.panel->question() : "");

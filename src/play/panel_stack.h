@@ -14,7 +14,8 @@ namespace qm {
 // Hands events to the panels and lets them draw. It knows none of them by name: all that it decides follows from their
 // order and their grips. And it does once what each of them would have to do:
 //
-// - A key that was down when any grip changed means nothing until it is pressed anew.
+// - A key that was down when any grip changed means nothing until it is pressed anew, unless it is a modal panel's all
+//   the while.
 // - A question that has come by itself takes no answer in its first moment. All else hears the next press at once.
 // - The second half of a double click ends at what the first one has opened.
 // - Who took a press of the pointer gets its moves and its release. A window that loses the focus lets go.
@@ -69,6 +70,7 @@ private:
     std::vector<Panel*> hearing_, drawing_;
     std::vector<Member> all_; // in the order of input, and then those that hear nothing
     KeyLatch keys_;
+    const Panel* has_all_keys_ = nullptr;
 
     Panel* holder_ = nullptr; // of the pointer
     int held_button_ = 0;

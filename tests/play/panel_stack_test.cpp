@@ -107,6 +107,16 @@ TEST_F(PanelStackTest, AKeyThatOpenedAPanelMeansNothingToItUntilPressedAgain) {
     EXPECT_THAT(second.heard, ElementsAre(Kind::key_down));
 }
 
+TEST_F(PanelStackTest, WhoeverHasAllKeysKeepsThemWhatComesBehindHim) {
+    second.holds = Grip::modal; // somebody types
+    second.uses = true;
+    pass(0ms);
+    stack.handle(key(Kind::key_down, Key::backspace), {});
+    third.holds = Grip::halts;
+    stack.handle({.kind = Kind::key_down, .key = Key::backspace, .repeated = true}, {});
+    EXPECT_THAT(second.heard, ElementsAre(Kind::key_down, Kind::key_down));
+}
+
 TEST_F(PanelStackTest, AQuestionThatComesByItselfTakesNoAnswerAtFirst) {
     const struct {
         Grip grip;

@@ -150,7 +150,7 @@ void MonsterCodex::draw(Canvas& canvas, const Pointer& pointer) {
     const Font& font = play_.type.text;
     const bool touch = has_touch_layout(play_);
     const auto [header, margin, gap, columns, portrait] = measures_of(play_);
-    const Rect panel = touch ? touch_page(canvas.size()) : play_.layout.above_bar(PANEL);
+    const Rect panel = touch ? touch_page(play_.layout) : play_.layout.above_bar(PANEL);
     const Framed frame =
         draw_titled_frame(canvas, font, panel, fmt::format("Monster Codex  ({}/{})", page_ + 1, total_pages()), pointer,
                           {.header = header, .title = {255, 235, 180}});
@@ -209,11 +209,15 @@ void MonsterCodex::draw_drops(Canvas& canvas, const CodexEntry& entry, const Rec
         return canvas.text(usual, ellipsize(usual, "Drops: " + entry.drops.front(), room.w), room.at(),
                            {185, 190, 210});
     }
-    canvas.text(usual, "Drops:", room.at(), {200, 200, 200});
-
-    Point at = room.at() + Point{2, usual.height() + 2};
-    const Size left{room.right() - at.x, room.bottom() - at.y};
     const std::vector<std::string> lines = in_pairs(entry.drops);
+    const Font& smallest = play_.context.fonts.get(*std::rbegin(DROP_SIZES));
+    Point at = room.at() + Point{2, 0};
+    // A boss's list takes the place of the heading.
+    if (const int heading = usual.height() + 2; heading + std::ssize(lines) * drop_step(smallest) <= room.h) {
+        canvas.text(usual, "Drops:", room.at(), {200, 200, 200});
+        at.y += heading;
+    }
+    const Size left{room.right() - at.x, room.bottom() - at.y};
     const Font& font = font_to_fit(play_.context.fonts, lines, left);
     for (const std::string& line : lines) {
         canvas.text(font, ellipsize(font, line, left.w), at, {185, 190, 210});

@@ -144,7 +144,7 @@ void Leaderboards::draw(Canvas& canvas, const Pointer& pointer) {
 
     const bool touch = has_touch_layout(play_);
     const Rect panel =
-        touch ? touch_page(canvas.size()) : play_.layout.above_bar({std::max(LEAST_WIDTH, width), HEIGHT});
+        touch ? touch_page(play_.layout) : play_.layout.above_bar({std::max(LEAST_WIDTH, width), HEIGHT});
     const std::string title = title_at(play_.net.wall_time(), play_.net.panels().leaderboard);
     const Framed frame = draw_titled_frame(canvas, font, panel, title, pointer, {.title = {255, 235, 180}});
     spots_.clear();

@@ -99,6 +99,7 @@ TEST(Friends, ARequestTakesNoKeyThatWasMeantForTheChat) {
         EXPECT_EQ(ann.sent("friend_decline").size() + ann.sent("friend_accept").size(), 0u);
         EXPECT_TRUE(ann.shows("Friend request from Bob"));
     }
+    EXPECT_TRUE(ann.reads("Friend request from Bob"));
     ann.press(Key('n'));
     EXPECT_EQ(ann.sent("friend_decline").size(), 1u);
 }
