@@ -218,6 +218,9 @@ keep_log() {
 
 # Accounts and characters live in run/server, unless the settings say otherwise.
 choose_player_folder() {
-    [ -n "$(setting QM_DATA_DIR "$SERVER_SETTINGS")" ] || export QM_DATA_DIR=run/server
+    local folder
+    folder=$(setting QM_DATA_DIR "$SERVER_SETTINGS")
+    [ -n "$folder" ] || export QM_DATA_DIR=run/server
     [ -z "${QM_DATA_DIR:-}" ] || mkdir -p "$QM_DATA_DIR"
+    [ -z "$folder" ] || need_own "$folder"
 }

@@ -28,8 +28,8 @@ Play::Play(ClientContext& client, World& shown, const Surroundings& surroundings
       mobile(client.settings.mobile),
       ui_scale(boosted_ui_scale(client)),
       icons(client.assets),
-      // Above them is room for a notice. On a phone the thumbs need that room more.
-      layout{.screen = client.window.canvas().size(), .top = client.settings.mobile ? 8 : 56},
+      // A notice hides no more than their heads. On a phone the thumbs need that room more.
+      layout{.screen = client.window.canvas().size(), .top = client.settings.mobile ? 8 : 20},
       player_(client.net.roster().local()),
       asker_(std::move(asker)) {}
 

@@ -131,8 +131,8 @@ TEST_F(ClientTest, QuickHandsMakeTheSameCharacterAsSlowOnes) {
             }
             ASSERT_TRUE(comes_in());
             EXPECT_EQ(me()->jobclass, "Mage");
-            EXPECT_EQ(me()->look.hair_style, "female_hair2");
-            EXPECT_EQ(me()->look.hair_color, (Rgb{102, 75, 42}));
+            EXPECT_EQ(me()->look.hair_style, "female_hair1");
+            EXPECT_EQ(me()->look.hair_color, (Rgb{94, 55, 28}));
         }
     }
 }
@@ -358,6 +358,7 @@ TEST_F(ClientTest, AHeldKeyChoosesNoClass) {
     };
     for (int i = 0; i < 2; ++i) client_->frame();
     for (const Key key : {Key::enter, Key::enter, Key::right, Key::right}) hold(key);
+    client_->pass(400ms); // she reads what she is asked
     press({Key::enter});
     for (const Key key : {Key::enter, Key('y')}) hold(key);
     EXPECT_EQ(me()->jobclass, "");

@@ -128,7 +128,7 @@ const Task TASKS[] = {
     {"Bids",                  at_the_auction,      "x down*8 enter (BID:50) b",              "TOP:Ann"},
     {"BuysOut",               at_the_auction,      "x down*8 enter (BID:50) p",              "+ 1 Iron Ore"},
     {"Chats",                 on_the_green,        "t 'hello Bob' enter",                    "Ann says hello Bob"},
-    {"Whispers",              on_the_green,        "t '/w Bob psst' enter",                  "Ann says psst"},
+    {"Whispers",              on_the_green,        "t '/whisper Bob psst' enter",                  "Ann says psst"},
     {"FindsAFriend",          on_the_green,        "t '/friend Bob' enter Bob: <Friend request from Ann> y", "Bob friends"},
     {"InvitesBob",            facing_bob,          "e enter Bob: <Party invite from Ann> y", "party: Ann, Bob"},
     {"LeavesBob",             leading_bob,         "x down*6 enter l",                       "party: alone"},

@@ -53,6 +53,7 @@ TEST(DamagedPackets, HurtNobody) {
             seats[i]->clear();
             if (seats[i]->closed()) { // a packet that is no object ends the connection
                 seats[i]->leaves();
+                table.now = table.now + 20s; // or he would come too often
                 seats[i] = &table.join(names[i]);
             }
         }

@@ -4,6 +4,7 @@
 
 #include <set>
 
+#include "battle/battle.h"
 #include "world/monsters/encounters.h"
 #include "world/small_town.h"
 
@@ -47,6 +48,7 @@ struct Wilds : SmallTown {
     void win() {
         hear(R"({"type":"broadcast_battle_victory","leader_id":"Ann"})");
         now += 1s;
+        net.battle()->press(MenuKey::confirm, now); // she has read what it brought
         hear(R"({"type":"battle_end","defeat":false})");
         net.update();
     }

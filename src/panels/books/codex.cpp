@@ -209,11 +209,15 @@ void MonsterCodex::draw_drops(Canvas& canvas, const CodexEntry& entry, const Rec
         return canvas.text(usual, ellipsize(usual, "Drops: " + entry.drops.front(), room.w), room.at(),
                            {185, 190, 210});
     }
-    canvas.text(usual, "Drops:", room.at(), {200, 200, 200});
-
-    Point at = room.at() + Point{2, usual.height() + 2};
-    const Size left{room.right() - at.x, room.bottom() - at.y};
     const std::vector<std::string> lines = in_pairs(entry.drops);
+    const Font& smallest = play_.context.fonts.get(*std::rbegin(DROP_SIZES));
+    Point at = room.at() + Point{2, 0};
+    // A boss's list takes the place of the heading.
+    if (const int heading = usual.height() + 2; heading + std::ssize(lines) * drop_step(smallest) <= room.h) {
+        canvas.text(usual, "Drops:", room.at(), {200, 200, 200});
+        at.y += heading;
+    }
+    const Size left{room.right() - at.x, room.bottom() - at.y};
     const Font& font = font_to_fit(play_.context.fonts, lines, left);
     for (const std::string& line : lines) {
         canvas.text(font, ellipsize(font, line, left.w), at, {185, 190, 210});

@@ -21,10 +21,11 @@ void draw_toasts(Canvas& canvas, const Toasts& toasts, Rect box, const Play& pla
     const Layout& layout = play.layout;
     const int bar = layout.bar_top > 0 ? layout.bar_top : layout.screen.h;
     if (layout.modal && layout.speech_top == 0) {
-        // Large panels leave the rows right above the bar. On a phone those are free only between the thumbs.
+        // Large panels leave the rows right above the bar, beside the player's condition. On a phone that lies within the
+        // bar, and the rows are free only between the thumbs.
         if (play.mobile) box.x = (layout.screen.w - box.w) / 2;
-        box.y = bar;
-        return toasts.draw(canvas, box, layout.floor(), bar);
+        box.y = play.mobile ? bar : std::max(bar, layout.condition.bottom());
+        return toasts.draw(canvas, box, layout.floor(), box.y);
     }
     const int floor = layout.speech_top > 0 ? layout.speech_top : play.mobile ? layout.floor() : bar;
     if (play.mobile) { // where the box lies beside the notices

@@ -181,7 +181,9 @@ TEST_F(Chat, MakesRoomForWhatIsSaidAndComesBack) {
 }
 
 TEST_F(Chat, SeveralLinesArePastedAsOne) {
-    say(ann, "Bring:\r\nrope\nlamps");
+    ann.press(Key('t'));
+    ann.insert("Bring:\r\nrope\nlamps");
+    ann.press(Key::enter);
     EXPECT_EQ(ann.sent("chat").at(0).at("message"), "Bring: rope lamps");
 }
 

@@ -22,26 +22,23 @@ void tell_much(Guest& guest) {
 TEST(Notices, CoverNeitherTheKeysOfAPanelNorTheListOfQuests) {
     Playground ground;
     Guest& ann = ground.join("Ann");
-    struct Case {
-        std::string_view keys;
-        std::function<void()> open;
+    const std::pair<std::string_view, std::function<void()>> CASES[] = {
+        {"Up/Down: hairstyle", [&] { ann.talk_to("Odo"); }},
+        {"to close", [&] { ann.press(Key('b')); }},
+        {"[Up/Down] Move", [&] { ann.talk_to("Reke"); }},
+        {"Kill Slime: 0/3", [&] { ann.press(Key('q')); }},
     };
-    for (const Case& c :
-         {Case{"Up/Down: hairstyle", [&] { ann.talk_to("Odo"); }}, Case{"to close", [&] { ann.press(Key('b')); }},
-          Case{"[Up/Down] Move", [&] { ann.talk_to("Reke"); }}, Case{"Kill Slime: 0/3", [&] {
-                                                                         ann.press(Key::enter); // takes the quest
-                                                                         ann.press(Key::escape);
-                                                                         ann.press(Key('q'));
-                                                                     }}}) {
-        c.open();
+    ann.hears({{"type", "quest_state"}, {"state", {{"active", {{"story_a", json::object()}}}}}});
+    for (const auto& [keys, open] : CASES) {
+        open();
         tell_much(ann);
-        ann.photograph("notices " + replace_all(std::string(c.keys), "/", " "));
-        const Rect keys = ann.place_of(c.keys).value();
+        ann.photograph("notices " + replace_all(std::string(keys), "/", " "));
+        const Rect place = ann.place_of(keys).value();
         for (const Hands::Written& one : ann.written()) {
             if (!contains(one.text, "of a talk") && !contains(one.text, "Cyd")) continue;
-            EXPECT_TRUE(one.place.cut(keys).empty()) << one.text << " covers " << c.keys;
+            EXPECT_TRUE(one.place.cut(place).empty()) << one.text << " covers " << keys;
         }
-        if (c.keys != "[Up/Down] Move") ann.press(Key::escape);
+        ann.press(Key::escape);
     }
 }
 

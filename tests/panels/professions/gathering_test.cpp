@@ -31,6 +31,7 @@ TEST(Gatherer, OthersSeeHerMineAndTheOreOutlastsALogin) {
     ann.sent("player_update");
     load_dice(ann, true);
     ann.press(Key('e'));
+    ground.pass(16ms); // until he hears of it
     EXPECT_EQ(work_of(bob, "Ann").value().tool, "pickaxe");
     EXPECT_TRUE(looks_ready(ann, rock));
     EXPECT_FALSE(looks_ready(bob, rock));
@@ -79,6 +80,7 @@ TEST(Gatherer, AnOaksOwnCrownFallsAndGrowsBackForAllAtOnce) {
     }
     const FallingTree tree = bob.play().world.traces().falls().at(0).tree;
     EXPECT_EQ(std::tie(tree.tile, tree.icon, tree.angle, tree.vx), std::tuple(BEFORE_HER, 0, -90.0, -1.0));
+    const Tick felled = ann.play().now();
     EXPECT_FALSE(looks_ready(ann, BEFORE_HER)); // or a second crown would stand over the falling one
     EXPECT_EQ(ann.grip(), Grip::halts);
     ground.pass(1s);
@@ -86,10 +88,11 @@ TEST(Gatherer, AnOaksOwnCrownFallsAndGrowsBackForAllAtOnce) {
     EXPECT_THAT(bob.play().world.traces().falls(), IsEmpty());
 
     Guest& cid = ground.join("Cid");
-    ground.pass(3200ms);
-    EXPECT_FALSE(looks_ready(ann, BEFORE_HER));
-    for (int i = 0; i < 20 && !looks_ready(ann, BEFORE_HER); ++i) ann.frame();
-    for (Guest* guest : {&bob, &cid}) EXPECT_FALSE(looks_ready(*guest, BEFORE_HER)) << guest->me().name;
+    while (!looks_ready(ann, BEFORE_HER)) {
+        for (Guest* guest : {&bob, &cid}) ASSERT_FALSE(looks_ready(*guest, BEFORE_HER)) << guest->me().name;
+        ann.frame();
+    }
+    EXPECT_GE(ann.play().now() - felled, 4s);
     ground.pass(333ms);
     for (Guest* guest : {&ann, &bob, &cid}) EXPECT_TRUE(looks_ready(*guest, BEFORE_HER)) << guest->me().name;
 }

@@ -118,8 +118,8 @@ TEST_F(QuestMenuTest, SheTakesAQuestCountsAlongAndIsPaidOnce) {
     EXPECT_TRUE(ann.shows("Quests - Reke") && ann.shows("No quests available.") && ann.shows("[Esc] Close"));
     ann.click("Available");
     ann.click("[Story] A Strange Beginning");
-    ann.point(ann.place_of("[Repeatable] Gelatinous Cleanup")->centre());
-    EXPECT_THAT(ann.texts(), testing::IsSupersetOf({"EXP: 100 | GOLD: 20", "EXP: 120", "Next: Growing Pains"}));
+    ann.point(ann.place_of("[Story] A Hawk-To-Ya")->centre());
+    EXPECT_THAT(ann.texts(), testing::IsSupersetOf({"EXP: 100 | GOLD: 20", "EXP: 240", "Next: Growing Pains"}));
     ann.photograph("quest_menu");
     ann.click("Accept");
     EXPECT_TRUE(ann.shows("Accepted: A Strange Beginning.") && ann.shows("[Story] A Strange Beginning"));

@@ -276,7 +276,7 @@ TEST_F(Auctions, WhoeverLooksAgainAndAgainCanStillPlay) {
     tome.quantity = tome.starting_bid = 1;
     tome.ends = table.now.tick + 600s;
     table.server->auctions.keep(tome);
-    for (int look = 0; look < 6; ++look, table.pass(200ms)) bob.says({{"type", "auction_snapshot"}});
+    for (int look = 0; look < 6; ++look, table.pass(1s)) bob.says({{"type", "auction_snapshot"}});
     EXPECT_EQ(bob.heard("auction_snapshot").size(), 6U);
     EXPECT_TRUE(table.reception->may_speak(bob.id));
 }

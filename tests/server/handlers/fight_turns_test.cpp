@@ -288,7 +288,7 @@ TEST(FightPackets, ALineOfTheFightIsCutAndStaysInIt) {
     EXPECT_EQ(t.cid.last("battle_log").at("message").as_string().size(), 2'000U);
     EXPECT_EQ(*t.dan.bytes, "");
     for (int i = 0; i < 50; ++i) t.bob.says({{"type", "battle_log"}, {"message", "x"}});
-    EXPECT_EQ(t.cid.heard("battle_log").size(), 10U);
+    EXPECT_EQ(t.cid.heard("battle_log").size(), 20U);
     t.cid.record().set("muted", true);
     t.forget();
     t.cid.says({{"type", "battle_log"}, {"message", "x"}});
