@@ -119,13 +119,13 @@ TEST(FightEndings, WhereNothingMovesEachFollowerMayGoAndTheOthersGoOn) {
         EXPECT_TRUE(seat->record().flag("in_combat"));
     }
     EXPECT_EQ(t.order(t.cid), "Ann [wolf] Cid slime");
-    EXPECT_TRUE(t.server->parties.together("Ann", "Bob"));
+    EXPECT_FALSE(t.server->parties.together("Ann", "Bob"));
     t.win();
     EXPECT_TRUE(t.bob.heard("broadcast_battle_victory").empty());
     EXPECT_EQ(t.cid.heard("broadcast_battle_victory").size(), 1u);
 }
 
-TEST(FightEndings, WhoseLeaderAnswersForHimMayGoFromThisFightAndTheNext) {
+TEST(FightEndings, WhoseLeaderAnswersForHimMayGoAndIsTakenIntoNoOther) {
     FightTable t;
     const auto play = [&](std::chrono::seconds time) {
         for (const Tick end = t.now.tick + time; t.now.tick < end;) {
@@ -139,13 +139,12 @@ TEST(FightEndings, WhoseLeaderAnswersForHimMayGoFromThisFightAndTheNext) {
     t.bob.says({{"type", "battle_leave"}});
     EXPECT_TRUE(t.bob.record().flag("in_combat")) << "in the first round all was well";
     play(5s);
-    for (const char* next : {"b_2", "b_3"}) {
-        for (Seat* seat : {&t.bob, &t.cid}) seat->says({{"type", "battle_leave"}});
-        expect_free(t, t.bob);
-        EXPECT_TRUE(t.cid.record().flag("in_combat")) << "he has chosen for himself";
-        t.ann.says(t.start_packet(next));
-        EXPECT_TRUE(t.bob.record().flag("in_combat"));
-    }
+    for (Seat* seat : {&t.bob, &t.cid}) seat->says({{"type", "battle_leave"}});
+    expect_free(t, t.bob);
+    EXPECT_TRUE(t.cid.record().flag("in_combat")) << "he has chosen for himself";
+    t.ann.says(t.start_packet("b_2"));
+    EXPECT_TRUE(t.cid.record().flag("in_combat"));
+    EXPECT_FALSE(t.bob.record().flag("in_combat"));
 }
 
 TEST(FightEndings, WhoGoesBeforeHeCouldReportHisShareHasItAllTheSame) {

@@ -6,6 +6,7 @@
 #include "server/handlers/fight/packets.h"
 #include "server/handlers/fight/turns.h"
 #include "server/handlers/fight/victory.h"
+#include "server/handlers/parties.h"
 #include "server/handlers/request.h"
 #include "server/handlers/revive.h"
 
@@ -105,7 +106,7 @@ void handle_battle_leave(const Request& request) {
     if (!request.session.say.is_lost(request.now.tick)) {
         return log_line("[SERVER][BATTLE][IGNORE] {} can't leave {}, which goes on", request.id(), fight->id());
     }
-    leave_fight(request.server, request.id(), request.now);
+    handle_party_leave(request); // or his leader would take him right into the next one
 }
 
 void leave_fight(GameServer& server, const std::string& player, Moment now) {
