@@ -172,11 +172,12 @@ void dispatch(const Visit& visit, std::size_t length, Work& work) {
     PlayerRecord* player = visit.session.logged_in() ? visit.server.players.find(visit.session.player) : nullptr;
     if (!player) return;
     const auto route = find_route(PACKET_ROUTES, type);
-    if (route == PACKET_ROUTES.end()) return;
+    const bool known = route != PACKET_ROUTES.end();
 
     const Request request{visit.server, visit.session, *player, visit.packet, visit.now};
     try {
-        if (held_back(request, route->fallen)) return;
+        if (held_back(request, known ? route->fallen : FOR_THE_STANDING)) return;
+        if (!known) return;
         if (length > route->longest) throw std::runtime_error("the packet is too long");
         // A word of the staff's may move everybody.
         work.pays_one_byte_in(visit.server.staff.is_staff(request.id()) ? NONE : route->pays_one_byte_in);
