@@ -3,6 +3,7 @@
 #include <openssl/err.h>
 #include <sys/socket.h>
 
+#include <algorithm>
 #include <cerrno>
 #include <cstring>
 #include <stdexcept>
@@ -64,7 +65,7 @@ TlsSocket::TlsSocket(int socket, const TlsContext& context, bool is_server) : so
     if (!ssl_ || SSL_set_fd(ssl_.get(), socket) != 1)
         throw std::runtime_error("no TLS for a connection: " + last_error());
     BIO_set_callback_arg(SSL_get_rbio(ssl_.get()), reinterpret_cast<char*>(this));
-    BIO_set_callback_ex(SSL_get_rbio(ssl_.get()), before_reading);
+    BIO_set_callback_ex(SSL_get_rbio(ssl_.get()), around_reading);
     if (is_server) {
         SSL_set_accept_state(ssl_.get());
     } else {
@@ -72,14 +73,14 @@ TlsSocket::TlsSocket(int socket, const TlsContext& context, bool is_server) : so
     }
 }
 
-// Stands before each operation on the socket, and may put a read off or end the line.
-long TlsSocket::before_reading(BIO* socket, int operation, const char*, std::size_t, int, long, int result,
+// Is called before and after each operation on the socket, and may put a read off or end the line.
+long TlsSocket::around_reading(BIO* socket, int operation, const char*, std::size_t, int, long, int result,
                                std::size_t*) {
-    if (operation != BIO_CB_READ) return result;
-    int& reads = reinterpret_cast<TlsSocket*>(BIO_get_callback_arg(socket))->reads_;
-    if (++reads % READS_AT_ONCE != 0) return result;
+    TlsSocket& self = *reinterpret_cast<TlsSocket*>(BIO_get_callback_arg(socket));
+    if (operation == (BIO_CB_READ | BIO_CB_RETURN) && result > 0) ++self.reads_;
+    if (operation != BIO_CB_READ || self.reads_ < std::min(self.turn_ends_, MOST_READS_WITHOUT_DATA)) return result;
     BIO_clear_retry_flags(socket);
-    if (reads < MOST_READS_WITHOUT_DATA) BIO_set_retry_read(socket);
+    if (self.reads_ < MOST_READS_WITHOUT_DATA) BIO_set_retry_read(socket);
     return -1;
 }
 
@@ -108,6 +109,7 @@ TlsSocket::Outcome TlsSocket::handshake() {
     if (!ssl_) return {};
     ERR_clear_error();
     errno = 0;
+    turn_ends_ = reads_ + READS_AT_ONCE;
     const int result = SSL_do_handshake(ssl_.get());
     return {result == 1 ? State::done : state_after(result), 0};
 }
@@ -121,6 +123,7 @@ TlsSocket::Outcome TlsSocket::read(char* buffer, std::size_t size) {
     ERR_clear_error();
     errno = 0;
     std::size_t count = 0;
+    turn_ends_ = reads_ + READS_AT_ONCE;
     const int result = SSL_read_ex(ssl_.get(), buffer, size, &count);
     if (result == 1) reads_ = 0;
     return {result == 1 ? State::done : state_after(result), count};

@@ -42,13 +42,14 @@ public:
     const std::string& reason() const { return reason_; }
 
 private:
-    static long before_reading(BIO* socket, int operation, const char*, std::size_t, int, long, int result,
+    static long around_reading(BIO* socket, int operation, const char*, std::size_t, int, long, int result,
                                std::size_t*);
     State state_after(int result);
     State plain_state(ssize_t result);
 
     int socket_;
-    int reads_ = 0; // of the socket, since the last data came
+    int reads_ = 0;     // of the socket that brought something, since the last data came
+    int turn_ends_ = 0; // at so many of them
     std::unique_ptr<SSL, decltype(&SSL_free)> ssl_{nullptr, SSL_free};
     std::string reason_;
 };
