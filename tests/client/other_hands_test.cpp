@@ -290,7 +290,10 @@ class OnAPhone : public testing::Test {
 protected:
     Guest& join() {
         ground.use_phones(PHONE);
-        return ground.join("Ann", hurt_cleric);
+        return ground.join("Ann", [](Player& her) {
+            hurt_cleric(her);
+            her.hp = 50; // who misses a slime a few times still beats it
+        });
     }
     void tap(TouchButton button) { glass.tap(place_of(ann, button)); }
     Size picture() { return ann.context().window.canvas().size(); }
