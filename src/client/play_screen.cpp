@@ -7,6 +7,7 @@
 #include "panels/books/codex.h"
 #include "panels/books/leaderboard.h"
 #include "panels/chat/box.h"
+#include "panels/company/friend_question.h"
 #include "panels/company/friends.h"
 #include "panels/company/invitation.h"
 #include "panels/company/online_list.h"
@@ -59,6 +60,7 @@ struct PlayScreen::Panels {
     CraftingMenu  crafting{play};
     Dialogue      dialogue{play};
     FirstRunSheet first_run{play};
+    FriendQuestion friend_question{play};
     FriendsUI     friends{play};
     Gatherer      gatherer{play};
     InnNight      inn_night{play};
@@ -88,6 +90,7 @@ struct PlayScreen::Panels {
             &crafting,
             &codex,
             &leaderboard,
+            &friend_question,
             &friends,
             &minimap,
             &invitation,
@@ -118,6 +121,7 @@ struct PlayScreen::Panels {
             &premium_shop,
             &online_list,
             &friends,
+            &friend_question,
             &invitation,
             &first_run,
             &bar,

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <algorithm>
 #include <optional>
 #include <string>
 #include <utility>
@@ -17,35 +18,38 @@ public:
     static constexpr auto LENGTH = 300ms;
 
     void begin() {
-        lasts_ = true;
-        ends_.reset();
+        left_ = LENGTH;
+        seen_.reset();
     }
     // What is asked now, in any words; empty while nothing is. The moment begins with every other question.
     void ask(std::string question) {
         if (question == question_) return;
         question_ = std::move(question);
-        lasts_ = false;
+        left_ = {};
         if (!question_.empty()) begin();
     }
-    // Once a frame. The moment counts from the first one in which the question is there.
+    // Once a frame. The moment counts from the first one in which the question is there. While the window was frozen
+    // nobody saw it, and the keys of that time are still to come.
     void update(Tick now) {
-        if (!lasts_) return;
-        if (!ends_) ends_ = now + LENGTH;
-        lasts_ = now < *ends_;
+        if (!lasts()) return;
+        if (seen_) left_ -= std::min<Tick::duration>(now - *seen_, LONGEST_FRAME);
+        seen_ = now;
     }
 
-    bool lasts() const { return lasts_; }
+    bool lasts() const { return left_ > 0ms; }
     // For a press that would decide something. Whoever presses again and again hasn't looked yet, so each refusal
     // begins the moment anew.
     bool refuses() {
-        if (lasts_) begin();
-        return lasts_;
+        if (lasts()) begin();
+        return lasts();
     }
     bool refuses(const Event& event) { return decides(event) && refuses(); }
 
 private:
-    bool lasts_ = false;
-    std::optional<Tick> ends_;
+    static constexpr auto LONGEST_FRAME = 100ms;
+
+    Tick::duration left_{};
+    std::optional<Tick> seen_; // when the last frame was
     std::string question_;
 };
 

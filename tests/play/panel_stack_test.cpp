@@ -44,7 +44,10 @@ protected:
         stack.handle(key(Kind::key_up, which), {});
         return used;
     }
-    void pass(std::chrono::milliseconds time) { stack.update(now += time); }
+    void pass(std::chrono::milliseconds time) {
+        for (; time > 50ms; time -= 50ms) stack.update(now += 50ms);
+        stack.update(now += time);
+    }
     bool pointer(Kind kind) { return stack.handle({.kind = kind, .button = kind == Kind::mouse_move ? 0 : 1}, {}); }
     // Whether the panel hears a press that could be an answer.
     bool hears(Probe& probe, Key which) {
@@ -147,6 +150,14 @@ TEST_F(PanelStackTest, AQuestionThatComesByItselfTakesNoAnswerAtFirst) {
         stack.let_go();
         EXPECT_FALSE(hears(second, Key::enter)) << "it waited behind another screen, and is new";
     }
+}
+
+TEST_F(PanelStackTest, WhileTheWindowStoodStillNobodySawTheQuestion) {
+    second.holds = Grip::halts;
+    second.asks = "Join my party?";
+    pass(0ms);
+    stack.update(now += 1s);
+    EXPECT_FALSE(hears(second, Key::enter));
 }
 
 TEST_F(PanelStackTest, AnEscapeClosesWhatWasOpenBeforeTheQuestionCame) {

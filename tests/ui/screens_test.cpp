@@ -39,6 +39,7 @@ private:
 
 void pass(Screens& screens, std::chrono::milliseconds time) {
     static Tick now{1h};
+    for (; time > 50ms; time -= 50ms) screens.update(now += 50ms, {100, 100});
     screens.update(now += time, {100, 100});
 }
 

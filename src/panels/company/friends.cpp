@@ -43,59 +43,28 @@ void FriendsUI::toggle() {
     }
 }
 
-bool FriendsUI::is_asked() const { return !play_.net.panels().friend_requests.empty(); }
-
-Grip FriendsUI::grip() const { return open_ || is_asked() ? Grip::halts : Grip::closed; }
-
-// The list of friends changes when the server sends the new one.
-void FriendsUI::respond(bool accepted) {
-    std::vector<FriendRequest>& requests = play_.net.panels().friend_requests;
-    play_.net.send({{"type", accepted ? "friend_accept" : "friend_decline"}, {"from", requests.front().from}});
-    requests.erase(requests.begin());
-    request_.reset();
-    play_.sound(accepted ? "menu_confirm" : "menu_cancel");
-}
-
-std::string FriendsUI::question() const { return is_asked() ? play_.net.panels().friend_requests.front().from : ""; }
-
 void FriendsUI::back() {
-    if (is_asked()) return respond(false);
     open_ = false;
     play_.sound_of_closing();
 }
 
-bool FriendsUI::handle(const Event& event, const Pointer& pointer) {
-    const std::optional<bool> answer = is_asked() ? request_.handle(event, pointer) : std::nullopt;
-    if (answer) {
-        respond(*answer);
-        return true;
-    }
-    if (open_ && newly_pressed(event) == Key('f')) {
+bool FriendsUI::handle(const Event& event, const Pointer&) {
+    if (newly_pressed(event) == Key('f')) {
         open_ = false;
         return true;
     }
-    if (!open_ || event.kind != Event::Kind::wheel) return false;
+    if (event.kind != Event::Kind::wheel) return false;
     cursor_.scroll(-event.steps.y);
     return true;
 }
 
 void FriendsUI::update(Tick) {
-    play_.layout.request_bottom = 0; // until somebody asks
-    if (is_asked()) {
-        const FriendRequest& request = play_.net.panels().friend_requests.front();
-        request_.lay_out(play_, "Friend request from " + (request.name.empty() ? request.from : request.name));
-    }
     if (!open_) return;
     entries_ = friend_entries(play_.net.roster());
     cursor_.fit(int(entries_.size()), MOST_ROWS);
 }
 
 void FriendsUI::draw(Canvas& canvas, const Pointer&) {
-    if (open_) draw_list(canvas);
-    if (is_asked()) request_.draw(canvas, play_);
-}
-
-void FriendsUI::draw_list(Canvas& canvas) const {
     const Font &font = play_.type.menu, &small = play_.type.menu_small;
     const int rows = cursor_.end() - cursor_.first();
     const Rect panel{std::max(10, (canvas.size().w - WIDTH) / 2), play_.layout.below_requests(70), WIDTH,

@@ -135,4 +135,15 @@ TEST(Friends, EscapeDeclinesFirstAndThenCloses) {
     EXPECT_EQ(ann.grip(), Grip::fixture);
 }
 
+TEST(Friends, AnEscapeThatComesTooEarlyToDeclineClosesTheList) {
+    Playground ground;
+    Guest& ann = ground.join("Ann");
+    ann.press(Key('f'));
+    ann.hears({{"type", "friend_request"}, {"from", "Bob"}});
+    ann.press(Key::escape);
+    EXPECT_TRUE(ann.sent("friend_decline").empty());
+    EXPECT_TRUE(ann.shows("Friend request from Bob"));
+    EXPECT_FALSE(ann.shows("Friends (0)"));
+}
+
 } // namespace

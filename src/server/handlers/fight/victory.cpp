@@ -153,62 +153,56 @@ void keep_until_reported(GameServer& server, const std::string& member, Winnings
     server.unreported_winnings.add(member, std::move(share), ahead.n);
 }
 
-void reward(GameServer& server, Fight& fight, Moment now) {
-    const json::array fallen = fight.beaten();
-    const std::vector<Beaten> beaten = read_beaten(server, fight, fallen, now.tick);
-    const Winnings total = add_up(beaten);
+// What there was to win, and what each member gets of it.
+struct Spoils {
+    Winnings total;
+    json::object exp, loot;
+};
+
+Spoils share_out(GameServer& server, const Fight& fight, const std::vector<Beaten>& beaten) {
+    Spoils spoils{.total = add_up(beaten)};
     const std::int64_t parts = count_parts(server, fight);
-    Tally kinds;
     std::vector<const Bounty*> bounties;
-    for (const Beaten& one : beaten) {
-        kinds.add(one.bounty->name, 1);
-        bounties.push_back(one.bounty);
-    }
+    for (const Beaten& one : beaten) bounties.push_back(one.bounty);
     const Loot loot(std::move(bounties), server.settings.premium_drop_multiplier);
-    json::object exp_by_member, loot_by_member;
     std::size_t items = 0;
     std::vector<std::string> items_of;
     for (const std::string& member : fight.members()) {
         const auto part_of = [&](std::int64_t all) {
             return all / parts + (member == fight.leader() ? all % parts : 0);
         };
-        const double raised = static_cast<double>(part_of(total.exp)) * server.settings.premium_exp_multiplier;
+        const double raised = static_cast<double>(part_of(spoils.total.exp)) * server.settings.premium_exp_multiplier;
         Winnings share{static_cast<std::int64_t>(std::min(raised, static_cast<double>(LARGEST_AMOUNT))),
-                       part_of(total.gold), loot.roll(member, server.random)};
-        exp_by_member[member] = share.exp;
-        loot_by_member[member] = share.loot;
+                       part_of(spoils.total.gold), loot.roll(member, server.random)};
+        spoils.exp[member] = share.exp;
+        spoils.loot[member] = share.loot;
         items += share.loot.size();
         items_of.push_back(fmt::format("{}:{}", member, share.loot.size()));
         keep_until_reported(server, member, std::move(share));
     }
     log_line("[SERVER][VICTORY] from={} party={} exp={} gold={} loot_items={} per_member={}", fight.leader(),
-             join(fight.members(), ","), total.exp, total.gold, items, join(items_of, ","));
+             join(fight.members(), ","), spoils.total.exp, spoils.total.gold, items, join(items_of, ","));
+    return spoils;
+}
 
-    send_boss_away(server, fight, beaten, now);
-    fight.turn = {};
-    fight.moved_at = now.tick;
-    const json::array told = to_json(beaten);
-    for (const std::string& member : fight.members()) {
-        if (Session* session = server.sessions.of_player(member)) session->say.fight_is_over(now.tick);
-        json::object packet{{"type", "broadcast_battle_victory"},
-                            {"leader_id", fight.leader()},
-                            {"battle_id", fight.id()},
-                            {"exp", total.exp},
-                            {"exp_by_member", exp_by_member},
-                            {"gold", total.gold},
-                            {"loot", loot_by_member.at(member)},
-                            {"enemies", told}};
-        if (PlayerRecord* player = server.players.find(member)) {
-            count_kills(*player, kinds);
-            if (!kinds.empty()) {
-                guarded("[QUEST][SERVER][ERR] credit/persist failed:",
-                        [&] { credit_kills(server, *player, kinds, now); });
-            }
-            if (json::object kills = kills_of(*player); !kills.empty()) packet["monster_kills"] = std::move(kills);
-        }
-        if (member == fight.leader()) packet["loot_by_member"] = loot_by_member;
-        fight.victories[member] = EncodedPacket(std::move(packet)).line;
-    }
+// Counts them for his books and his quests.
+void credit(GameServer& server, PlayerRecord& member, const Tally& kinds, Moment now) {
+    count_kills(member, kinds);
+    if (kinds.empty()) return;
+    guarded("[QUEST][SERVER][ERR] credit/persist failed:", [&] { credit_kills(server, member, kinds, now); });
+}
+
+json::object news_for(const std::string& member, const Fight& fight, const Spoils& spoils, const json::array& enemies) {
+    json::object packet{{"type", "broadcast_battle_victory"},
+                        {"leader_id", fight.leader()},
+                        {"battle_id", fight.id()},
+                        {"exp", spoils.total.exp},
+                        {"exp_by_member", spoils.exp},
+                        {"gold", spoils.total.gold},
+                        {"loot", spoils.loot.at(member)},
+                        {"enemies", enemies}};
+    if (member == fight.leader()) packet["loot_by_member"] = spoils.loot;
+    return packet;
 }
 
 void tell_victory(GameServer& server, const Fight& fight) {
@@ -220,7 +214,25 @@ void tell_victory(GameServer& server, const Fight& fight) {
 } // namespace
 
 void win_fight(GameServer& server, Fight& fight, Moment now) {
-    reward(server, fight, now);
+    const json::array fallen = fight.beaten();
+    const std::vector<Beaten> beaten = read_beaten(server, fight, fallen, now.tick);
+    const Spoils spoils = share_out(server, fight, beaten);
+    send_boss_away(server, fight, beaten, now);
+
+    Tally kinds;
+    for (const Beaten& one : beaten) kinds.add(one.bounty->name, 1);
+    const json::array enemies = to_json(beaten);
+    for (const std::string& member : fight.members()) {
+        if (Session* session = server.sessions.of_player(member)) session->say.fight_is_over(now.tick);
+        json::object packet = news_for(member, fight, spoils, enemies);
+        if (PlayerRecord* player = server.players.find(member)) {
+            credit(server, *player, kinds, now);
+            if (json::object kills = kills_of(*player); !kills.empty()) packet["monster_kills"] = std::move(kills);
+        }
+        fight.victories[member] = EncodedPacket(std::move(packet)).line;
+    }
+    fight.turn = {};
+    fight.moved_at = now.tick;
     tell_victory(server, fight);
 }
 

@@ -1,0 +1,38 @@
+#include "panels/company/friend_question.h"
+
+#include "net/network_client.h"
+#include "play/play.h"
+
+namespace qm {
+
+Grip FriendQuestion::grip() const { return play_.net.panels().friend_requests.empty() ? Grip::closed : Grip::halts; }
+
+std::string FriendQuestion::question() const {
+    const std::vector<FriendRequest>& open = play_.net.panels().friend_requests;
+    return open.empty() ? "" : open.front().from;
+}
+
+// The list of friends changes when the server sends the new one.
+void FriendQuestion::answer(bool accepted) {
+    std::vector<FriendRequest>& open = play_.net.panels().friend_requests;
+    play_.net.send({{"type", accepted ? "friend_accept" : "friend_decline"}, {"from", open.front().from}});
+    open.erase(open.begin());
+    box_.reset();
+    play_.sound(accepted ? "menu_confirm" : "menu_cancel");
+}
+
+bool FriendQuestion::handle(const Event& event, const Pointer& pointer) {
+    const std::optional<bool> accepted = box_.handle(event, pointer);
+    if (accepted) answer(*accepted);
+    return accepted.has_value();
+}
+
+void FriendQuestion::update(Tick) {
+    play_.layout.request_bottom = 0; // until somebody asks
+    const std::vector<FriendRequest>& open = play_.net.panels().friend_requests;
+    if (open.empty()) return;
+    const auto& [from, name] = open.front();
+    box_.lay_out(play_, "Friend request from " + (name.empty() ? from : name));
+}
+
+} // namespace qm
