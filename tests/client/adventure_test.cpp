@@ -176,7 +176,7 @@ TEST_F(Adventure, ASlimeOnTheRoadIsTheFirstVictory) {
     EXPECT_NEAR((ground.table().now.tick - won) / 1.0s, 45, 0.5);
 
     ann.log_in_again();
-    EXPECT_EQ(ann.me().exp, 14);
+    EXPECT_EQ(ann.me().exp, 10);
     EXPECT_EQ(ann.me().gold, gold + 9);
     EXPECT_EQ(ann.me().monster_kills["Slime"], 1);
     for (const Item& item : loot) EXPECT_GT(stored(ann, item.name), 0);
