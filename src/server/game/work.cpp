@@ -8,9 +8,9 @@
 namespace qm {
 namespace {
 
-// In bytes that he might have said instead. Nobody gets more than a fiftieth of the processor, and as the log stays for
-// weeks, nobody fills the disk with it.
-constexpr std::size_t COST_OF_A_MICROSECOND = 5, COST_OF_A_LOGGED_BYTE = 10;
+// In bytes that he might have said instead. Nobody gets more than a fiftieth of the processor, and nobody fills the
+// log, which has room for 1 GB a day, however many accounts he has at his address.
+constexpr std::size_t COST_OF_A_MICROSECOND = 5, COST_OF_A_LOGGED_BYTE = 40;
 
 } // namespace
 

@@ -195,30 +195,23 @@ void Outbox::write(Session& session, Tick now) {
 }
 
 void Outbox::flush(Tick now) {
-    for (const SessionId id : std::exchange(fresh_, {})) {
-        Session* session = sessions_.find(id);
-        if (!session) continue;
-        if (!due(session->out, now)) {
-            if (gathering_.empty()) next_gathered_ = now + GATHER_STEP;
-            gathering_.push_back(id);
-        } else {
+    const auto write_due = [&](const std::vector<SessionId>& listed) {
+        for (const SessionId id : listed) {
+            Session* session = sessions_.find(id);
+            if (!session) continue;
+            if (!due(session->out, now)) {
+                gathering_.push_back(id);
+                continue;
+            }
             session->out.listed = false;
             write(*session, now);
         }
-    }
+    };
+    if (gathering_.empty()) next_gathered_ = now + GATHER_STEP;
+    write_due(std::exchange(fresh_, {}));
     if (gathering_.empty()) return;
     if (now < next_gathered_) return wake_(next_gathered_);
-
-    for (const SessionId id : std::exchange(gathering_, {})) {
-        Session* session = sessions_.find(id);
-        if (!session) continue;
-        if (!due(session->out, now)) {
-            gathering_.push_back(id);
-        } else {
-            session->out.listed = false;
-            write(*session, now);
-        }
-    }
+    write_due(std::exchange(gathering_, {}));
     next_gathered_ = now + GATHER_STEP;
     if (!gathering_.empty()) wake_(next_gathered_);
 }
