@@ -13,7 +13,7 @@ using namespace output;
 // Every mage is glad of a monster that is all armour, every warrior of one that is all magic: DEF slows weapons down,
 // MDEF spells. Neither helps against the spells of monsters, so every pack in Serpents Cave has one: bites alone don't
 // hurt who wears plates. From the forest on, hide and plates take the best part of a plain blow, but nothing of true
-// damage: whoever only attacks gets through the story, a third later than the others.
+// damage: whoever only attacks gets through the story, in twice the time.
 // One's first ability, with a boost, fells a Slime, a Rabbit or a Wolf at one blow. A Snake or a Hawk mostly takes two.
 // Most come in packs (places.cpp), and each has a habit that one learns and answers: who heals is beaten first, who
 // charges is stunned. Runa in town names the trick of each boss.

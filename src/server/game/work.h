@@ -21,7 +21,7 @@ public:
 
     // He pays for one byte in so many of those that are said. A list of all who play, or of all that is for sale, is
     // long through no doing of his.
-    static constexpr std::size_t EACH = 1, OF_A_LIST = 4, NONE = SIZE_MAX;
+    static constexpr std::size_t EACH = 1, OF_A_LIST = 8, NONE = SIZE_MAX;
     void pays_one_byte_in(std::size_t share) { share_ = share; }
 
 private:

@@ -30,8 +30,9 @@ struct Purse {
 // The purses of accounts and addresses. They outlive a connection, so that nobody gets a new one by coming again.
 class Purses {
 public:
-    // For long, a client may say 100 KB a second, and for a short while ten times that: half of a line at home.
-    static constexpr Purse FOR_ONE{1'000'000, 10'000, 100'000};
+    // For long, a client may say 40 KB a second, and for a short while five times that: two dozen of them leave half of
+    // a host's line at home. Whoever leads three friends through the story has used a third of it at most.
+    static constexpr Purse FOR_ONE{500'000, 4'000, 20'000};
     // All who share a router: a school class doesn't come near it.
     static constexpr Purse FOR_ADDRESS{4'000'000, 40'000, 100'000};
     // What each of them has set aside for when his neighbours have emptied that one. It lasts for somebody who plays,
