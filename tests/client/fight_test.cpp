@@ -70,6 +70,7 @@ TEST_F(FightOnScreen, ItTakesTheScreenAndTheKeysAndGivesThemBack) {
     ann.photograph("fight_menu");
 
     give(ann, Event::Kind::close_window);
+    EXPECT_THAT(ann.texts(), testing::Contains("The game can't close during a fight.")); // nobody flees from a boss
     ben.press(Key::escape);
     EXPECT_FALSE(ann.has_left() || ben.shows("LOGOUT"));
 

@@ -82,6 +82,7 @@ TEST(Reception, OnlyASheetIsLongerThanACharacter) {
         {R"({"type":"chat","message":")" + letters + "\"}", false},
         {R"({"type":"sprite_upload","data":[)" + numbers + "]}", false},
         {R"({"type":"sprite_upload","data":")" + letters + "\"}", true},
+        {R"({"data":")" + letters + R"(","type":"sprite_upload"})", true},
     };
     for (const auto& [line, is_read] : cases) {
         ann.clear();

@@ -11,11 +11,13 @@
 namespace qm {
 namespace {
 
-// Many lines of chat and a long notice.
+// Many lines of chat and a notice of two lines.
 void tell_much(Guest& guest) {
     for (int i = 1; i <= 8; ++i)
         guest.hears({{"type", "chat"}, {"player_id", "Bob"}, {"message", fmt::format("line {} of a talk", i)}});
-    guest.play().show_party_message("Party invite from Cyd. You can answer when you are done here, or let her wait.");
+    guest.play().show_party_message(
+        "Party invite from Cyd. You can answer when you are done here, or let her wait. There is no hurry at all, "
+        "for Cyd has friends who keep her company by the fire.");
     for (int i = 0; i < 2; ++i) guest.frame();
 }
 
@@ -24,9 +26,9 @@ TEST(Notices, CoverNeitherTheKeysOfAPanelNorTheListOfQuests) {
     Guest& ann = ground.join("Ann");
     const std::pair<std::string_view, std::function<void()>> CASES[] = {
         {"Up/Down: hairstyle", [&] { ann.talk_to("Odo"); }},
-        {"to close", [&] { ann.press(Key('b')); }},
+        {"PgDn", [&] { ann.press(Key('b')); }},
         {"[Up/Down] Move", [&] { ann.talk_to("Reke"); }},
-        {"Kill Slime: 0/3", [&] { ann.press(Key('q')); }},
+        {"Quests", [&] { ann.press(Key('q')); }},
     };
     ann.hears({{"type", "quest_state"}, {"state", {{"active", {{"story_a", json::object()}}}}}});
     for (const auto& [keys, open] : CASES) {

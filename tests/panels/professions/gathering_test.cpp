@@ -104,10 +104,11 @@ TEST(Gatherer, ARefusalSaysWhyAndChangesNothing) {
         const char* says;
     } cases[] = {
         {{{"skill", "Fishing"}}, "Fishing is unavailable during winter."},
+        {{{"skill", "Foraging"}, {"item", "Wild Herb"}}, "No berries or herbs can be foraged during winter."},
         {{{"skill", "Mining"}}, "Mining requires a pickaxe. Corl the blacksmith sells one."},
         {{{"skill", "Woodcutting"}, {"item", "Oak Log"}}, "Woodcutting requires level 5+."},
         {{{"skill", "Smithing"}}, "You need a blacksmith nearby to work on smithing."},
-        {{{"skill", "Cooking"}}, "Cooking requires a cooking pot."},
+        {{{"skill", "Cooking"}}, "Cooking requires a cooking pot. Tilda the artisan sells one."},
     };
     std::vector<std::pair<Tile, json::object>> nodes;
     for (const auto& c : cases) nodes.emplace_back(Tile{10 + std::ssize(nodes), 7}, c.node);
@@ -118,7 +119,7 @@ TEST(Gatherer, ARefusalSaysWhyAndChangesNothing) {
         ann.go_to(TOWN, {nodes[i].first.x, 6});
         ann.sent("player_update");
         ann.press(Key('e'));
-        EXPECT_TRUE(ann.shows(cases[i].says)) << cases[i].says;
+        EXPECT_THAT(ann.texts(), testing::Contains(std::string(cases[i].says)));
         EXPECT_LT(ann.grip(), Grip::halts);
         EXPECT_THAT(ann.sent("player_update"), IsEmpty());
         EXPECT_THAT(ann.sent("prof_cooldown"), IsEmpty());
