@@ -8,12 +8,12 @@ namespace qm {
 // leave half of each, which tests see to. Whoever has spent his is told to wait, and nobody else notices.
 struct Budgets {
     //                  each player, his address, what needs nothing of the latter
-    SharedBudget talk{{20, 500ms}, {60, 200ms}, 10s}; // lines that others read
-    SharedBudget requests{{10, 5s}, {30, 2s}};        // to be his friend, or to join his party
-    SharedBudget banners{{5, 12s}, {30, 12s}};        // golden letters on all screens
-    SharedBudget logins{{10, 20s}, {60, 2s}, 20s};    // all others are told of each
-    SharedBudget bosses{{1, 1h}, {3, 20min}};         // victories that take one from all others
-    SharedBudget registrations{{}, {60, 2min}};       // of people who are nobody yet
+    SharedBudget talk{{20, 500ms}, {120, 100ms}, 10s}; // lines that others read
+    SharedBudget requests{{10, 5s}, {60, 1s}, 10s};    // to be his friend, or to join his party
+    SharedBudget banners{{5, 12s}, {30, 12s}};         // golden letters on all screens
+    SharedBudget logins{{10, 20s}, {60, 2s}, 20s};     // all others are told of each
+    SharedBudget bosses{{1, 1h}, {3, 20min}};          // victories that take one from all others
+    SharedBudget registrations{{}, {60, 2min}};        // of people who are nobody yet
 
     // By account.
     Budget scoldings{1, 5s};   // for talking too fast: one for each flood, not one for each line

@@ -83,20 +83,22 @@ TEST(FightEndings, EverybodyClosesHisOwnRecapAndAnAbsentOneHoldsNobody) {
     EXPECT_TRUE(t.dan.record().flag("in_combat")) << "nobody waits for him";
 }
 
-TEST(FightEndings, ASilentLeaderTakesNoVictoryAway) {
-    for (const bool leaves : {false, true}) {
-        SCOPED_TRACE(leaves);
+TEST(FightEndings, NoLeaderTakesAVictoryAway) {
+    for (const std::string_view what : {"is silent", "leaves", "kicks"}) {
+        SCOPED_TRACE(what);
         FightTable t;
         t.turn("Ann", R"("target_id":"slime","target_hp":0)");
         t.turn("wolf", R"("target_id":"Cid","damage":99)");
         t.turn("Bob", R"("target_id":"wolf","target_hp":0)");
-        leaves ? t.ann.leaves() : t.pass(7s);
+        if (what == "is silent") t.pass(7s);
+        if (what == "leaves") t.ann.leaves();
+        if (what == "kicks") t.ann.says({{"type", "party_kick"}, {"target", "Bob"}});
         const json::object victory = t.bob.last("broadcast_battle_victory");
         EXPECT_EQ(victory.at("exp"), 101);
         EXPECT_EQ(victory.at("gold"), 13);
         EXPECT_EQ(t.cid.record().whole("kills"), 2);
         EXPECT_TRUE(t.bob.heard("broadcast_battle_flee").empty());
-        if (leaves) continue;
+        if (what != "is silent") continue;
         t.win();
         EXPECT_EQ(t.bob.last("broadcast_battle_victory"), victory) << "her own word comes late";
         EXPECT_EQ(t.cid.record().whole("kills"), 2);

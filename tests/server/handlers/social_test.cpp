@@ -109,16 +109,21 @@ TEST_F(Social, ManyAccountsOfOneAddressAreOneCrowd) {
     };
     EXPECT_EQ(lines_heard(15, 4s), 300U) << "a school that chats";
     table.pass(20s);
-    EXPECT_EQ(lines_heard(10, 0ms), 80U);
+    EXPECT_EQ(lines_heard(10, 0ms), 140U);
     moves_in(ann);
     ann.says({{"type", "chat"}, {"message", "stop it"}});
     EXPECT_EQ(newest_line(bob), "stop it") << "who hasn't talked of late is heard whatever the neighbours do";
 
-    bob.clear();
-    for (Seat* seat : crowd) {
-        for (const char* type : {"friend_request", "party_invite"}) seat->says({{"type", type}, {"target", "Bob"}});
+    std::size_t requests = 0;
+    for (Seat* asked : {&ann, &annabel, &bob}) {
+        asked->clear();
+        for (Seat* seat : crowd) {
+            for (const char* type : {"friend_request", "party_invite"})
+                seat->says({{"type", type}, {"target", asked->name}});
+        }
+        requests += asked->heard("friend_request").size() + asked->heard("party_invite_request").size();
     }
-    EXPECT_EQ(bob.heard("friend_request").size() + bob.heard("party_invite_request").size(), 30U);
+    EXPECT_EQ(requests, 80U);
 
     Listing potion;
     potion.item = {{"name", "Potion"}};

@@ -113,7 +113,7 @@ void leave_fight(GameServer& server, const std::string& player, Moment now) {
     Fight* fight = server.fights.of(player);
     if (!fight) return;
     const bool leads = fight->leader() == player;
-    if (leads && !fight->won() && fight->is_decided()) win_fight(server, *fight, now);
+    if (!fight->won() && fight->is_decided()) win_fight(server, *fight, now); // his share is his already
     if (fight->won()) return close_recap(server, *fight, player, now);
     if (leads) return flee(server, *fight, player, Departure::leave, now);
 
