@@ -108,7 +108,7 @@ public:
         for (int i = 0; i < deed.times && !stranger->closed(); ++i) {
             while (!table_.reception->may_speak(stranger->id)) pass(100ms);
             if (line.empty()) {
-                note_costs("(coming back)", line, [&] { come_back(stranger); });
+                come_back(stranger);
                 continue;
             }
             const std::string type = text_or(decode_line(line, BadBytes::drop).packet, "type", "");
@@ -139,6 +139,7 @@ public:
 
 private:
     static constexpr const char *MIRA = "Mira", *PASSWORD = "which no packet names";
+    static constexpr auto LONGEST_WAIT = 20s;
     static constexpr std::size_t LINE_BYTES_A_SECOND = 1'000'000; // of an ordinary one
     // What four strangers may have her read: their talk, and their requests.
     static constexpr double MOST_TO_READ = 80, READ_A_SECOND = 9;
@@ -199,10 +200,14 @@ private:
         stranger = &table_.connect(name.empty() ? another_address() : "127.0.0.1");
         if (name.empty()) return;
         stranger->name = name;
-        stranger->says({{"type", "login"}, {"username", name}, {"password", PASSWORD}, {"version", "1.0"}});
-        for (const json::object& answer : stranger->heard("login_result")) {
-            if (!answer.at("success").as_bool()) locked_out_ = write_json(answer);
-        }
+        const json::object login{{"type", "login"}, {"username", name}, {"password", PASSWORD}, {"version", "1.0"}};
+        const auto gets_in = [&] {
+            note_costs("(coming back)", "", [&] { stranger->says(login); });
+            return bool_or(stranger->last("login_result"), "success", false);
+        };
+        if (gets_in()) return;
+        pass(LONGEST_WAIT); // that the server asks of whoever comes again and again
+        if (!gets_in()) locked_out_ = write_json(stranger->last("login_result"));
     }
 
     void note_what_he_hears(Seat& stranger) {
@@ -285,6 +290,8 @@ TEST(Strangers, DoNothingToWhoSitsIdle) {
     keep_freed_memory(); // as the server's program does
     set_log_sink([](std::string_view) {});
     Costs for_server, for_client;
+    // Some tables are made when they are first needed, and draw from chance, which no evening's seed would repeat.
+    Evening(0, for_server, for_client);
     const std::int64_t packets = int_setting("QM_FUZZ_ROUNDS", 3000, 1);
     const auto first = static_cast<std::uint64_t>(int_setting("QM_FUZZ_SEED", 1, 1));
     for (std::uint64_t evening = 0; evening * PACKETS_OF_AN_EVENING < static_cast<std::uint64_t>(packets); ++evening) {

@@ -39,6 +39,12 @@ Wish read_wish(int count, char** words) {
     return wish;
 }
 
+// Some tables are made when they are first needed, and draw from chance. Later an evening's seed wouldn't repeat that.
+void make_tables() {
+    const SeededChance chance(0);
+    const CarelessEvening evening(0, [](std::string_view) {});
+}
+
 // Says whether all went well.
 bool spend(std::uint64_t seed, const Wish& wish) {
     std::optional<SeededChance> chance(seed);
@@ -76,6 +82,7 @@ bool spend(std::uint64_t seed, const Wish& wish) {
 int main(int count, char** words) {
     try {
         const qm::Wish wish = qm::read_wish(count, words);
+        qm::make_tables();
         int failed = 0;
         for (int i = 0; i < wish.evenings; ++i) failed += !qm::spend(wish.seed + std::uint64_t(i), wish);
         return failed ? 1 : 0;
