@@ -17,14 +17,7 @@ void FriendQuestion::answer(bool accepted) {
     std::vector<FriendRequest>& open = play_.net.panels().friend_requests;
     play_.net.send({{"type", accepted ? "friend_accept" : "friend_decline"}, {"from", open.front().from}});
     open.erase(open.begin());
-    box_.reset();
     play_.sound(accepted ? "menu_confirm" : "menu_cancel");
-}
-
-bool FriendQuestion::handle(const Event& event, const Pointer& pointer) {
-    const std::optional<bool> accepted = box_.handle(event, pointer);
-    if (accepted) answer(*accepted);
-    return accepted.has_value();
 }
 
 void FriendQuestion::update(Tick) {
@@ -32,7 +25,7 @@ void FriendQuestion::update(Tick) {
     const std::vector<FriendRequest>& open = play_.net.panels().friend_requests;
     if (open.empty()) return;
     const auto& [from, name] = open.front();
-    box_.lay_out(play_, "Friend request from " + (name.empty() ? from : name));
+    lay_out("Friend request from " + (name.empty() ? from : name));
 }
 
 } // namespace qm

@@ -29,14 +29,7 @@ void Invitation::answer(bool accepted) {
                     {"from", play_.player().id},
                     {"to", current()->from}});
     play_.net.panels().invitations.pop_back();
-    box_.reset();
     accepted ? play_.sound("menu_confirm") : play_.sound_of_closing();
-}
-
-bool Invitation::handle(const Event& event, const Pointer& pointer) {
-    const std::optional<bool> accepted = box_.handle(event, pointer);
-    if (accepted) answer(*accepted);
-    return accepted.has_value();
 }
 
 void Invitation::update(Tick now) {
@@ -51,7 +44,7 @@ void Invitation::update(Tick now) {
     const std::string question = fmt::format("Party invite from {}.", current()->from);
     if (grip() != Grip::closed) {
         waiting_.clear();
-        box_.lay_out(play_, question, play_.mobile ? "" : KEYS);
+        lay_out(question, play_.mobile ? "" : KEYS);
     } else if (play_.layout.modal && std::exchange(waiting_, current()->from) != current()->from) {
         play_.show_party_message(question + " You can answer when you are done here.");
     }

@@ -11,19 +11,26 @@ constexpr int HEADER = 26, HEIGHT = 140, LEAST_WIDTH = 320, MARGIN = 14;
 
 } // namespace
 
-std::optional<bool> RequestBox::handle(const Event& event, const Pointer& pointer) const {
-    if (is_left_press(event)) return answers_.at(pointer.at, pointer.viewport);
-    const Key key = answer_key(newly_pressed(event));
-    if (confirms(key) || cancels(key)) return confirms(key);
-    return std::nullopt;
+void RequestBox::decide(bool accepted) {
+    answers_.clear(); // on the next question nothing can be clicked before it was drawn
+    answer(accepted);
 }
 
-void RequestBox::lay_out(Play& play, std::string_view question, std::string_view hint) {
-    Layout& around = play.layout;
-    const Font& font = play.type.menu;
+bool RequestBox::handle(const Event& event, const Pointer& pointer) {
+    std::optional<bool> accepted;
+    const Key key = answer_key(newly_pressed(event));
+    if (is_left_press(event)) accepted = answers_.at(pointer.at, pointer.viewport);
+    if (confirms(key) || cancels(key)) accepted = confirms(key);
+    if (accepted) decide(*accepted);
+    return accepted.has_value();
+}
+
+void RequestBox::lay_out(std::string_view question, std::string_view hint) {
+    Layout& around = play_.layout;
+    const Font& font = play_.type.menu;
     question_ = ellipsize(font, question, around.screen.w - 60);
     const int width = std::max(LEAST_WIDTH, font.width(question_) + 40);
-    hint_ = wrap_words(play.type.menu_small, hint, width - 2 * MARGIN);
+    hint_ = wrap_words(play_.type.menu_small, hint, width - 2 * MARGIN);
 
     // A notice would hide who is asking.
     panel_ = {(around.screen.w - width) / 2, around.below_notices(30), width, HEIGHT};
@@ -34,8 +41,8 @@ void RequestBox::lay_out(Play& play, std::string_view question, std::string_view
     around.request_bottom = panel_.bottom();
 }
 
-void RequestBox::draw(Canvas& canvas, const Play& play) {
-    const Font &font = play.type.menu, &small = play.type.menu_small;
+void RequestBox::draw(Canvas& canvas, const Pointer&) {
+    const Font &font = play_.type.menu, &small = play_.type.menu_small;
     const int middle = panel_.centre().x;
     draw_glass_panel(canvas, panel_, {.header = HEADER, .line = true});
     canvas.text(font, question_, {middle, panel_.y + std::max(4, (HEADER - font.height()) / 2)}, WHITE, Align::centre);

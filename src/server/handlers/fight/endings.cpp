@@ -112,10 +112,9 @@ void handle_battle_leave(const Request& request) {
 void leave_fight(GameServer& server, const std::string& player, Moment now) {
     Fight* fight = server.fights.of(player);
     if (!fight) return;
-    const bool leads = fight->leader() == player;
     if (!fight->won() && fight->is_decided()) win_fight(server, *fight, now); // his share is his already
     if (fight->won()) return close_recap(server, *fight, player, now);
-    if (leads) return flee(server, *fight, player, Departure::leave, now);
+    if (fight->leader() == player) return flee(server, *fight, player, Departure::leave, now);
 
     tell_members(server, *fight, {{"type", "battle_member_left"}, {"player_id", player}, {"battle_id", fight->id()}},
                  player);
