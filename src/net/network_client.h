@@ -10,10 +10,16 @@
 
 #include "characters/surroundings.h"
 #include "net/connection.h"
-#include "net/packets/packet_handlers.h"
 #include "net/packets/progress_report.h"
+#include "net/packets/world_events.h"
+#include "net/picture/latency.h"
+#include "net/picture/server_picture.h"
+#include "net/picture/sprite_sheets.h"
 
 namespace qm {
+
+class BattleEvents;
+struct Incoming;
 
 // How something that was asked of the server ended.
 struct RequestResult {
