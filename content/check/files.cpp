@@ -2,10 +2,11 @@
 // there, or nobody will ever see or hear it.
 #include <algorithm>
 
-#include "base/text.h"
+#include "base/words.h"
 #include "characters/hair.h"
 #include "check/world.h"
 #include "model/item_catalogue.h"
+#include "model/item_kinds.h"
 #include "rules/fixed_abilities.h"
 #include "rules/gathering.h"
 #include "rules/skilltree_catalog.h"
@@ -72,7 +73,6 @@ Names asked_for_by_name() {
 // What the world's own tables and the game's name: people, monsters, abilities, items, maps.
 Names named_in_tables(const World& world) {
     Names names;
-    const auto token = [](std::string_view name) { return qm::replace_all(output::small_letters(name), " ", "_"); };
     for (const Person& person : world.people()) names.insert(person.sheet);
     for (const auto& [monster, entry] : world.table("monsters.json"))
         names.insert("monsters/" + output::small_letters(monster) + ".png");
@@ -87,24 +87,19 @@ Names named_in_tables(const World& world) {
 
     Names effects;
     for (const qm::AbilitySpec& ability : qm::parse_skilltree_workup_text(*world.data().find("skills.txt")).abilities)
-        effects.insert(token(ability.base_name));
-    for (const qm::AbilityPtr& ability : qm::fixed_abilities()) effects.insert(token(ability->name()));
+        effects.insert(qm::underscored(ability.base_name));
+    for (const qm::AbilityPtr& ability : qm::fixed_abilities()) effects.insert(qm::underscored(ability->name()));
     for (const std::string_view status : qm::negative_statuses()) effects.emplace(status);
     for (const auto& [monster, entry] : world.table("monsters.json"))
         if (const qm::json::array* spells = entry.is_object() ? qm::find_array(entry.get_object(), "magic") : nullptr)
             for (const qm::json::value& spell : *spells)
-                if (spell.is_object()) effects.insert(token(qm::text_or(spell.get_object(), "name", "")));
+                if (spell.is_object()) effects.insert(qm::underscored(qm::text_or(spell.get_object(), "name", "")));
     for (const qm::CatalogueEntry& entry : qm::item_catalogue()) {
-        std::string name;
-        for (const char letter : output::small_letters(entry.item->name)) {
-            const bool part_of_word = std::isalnum(static_cast<unsigned char>(letter)) != 0;
-            if (part_of_word || (!name.empty() && name.back() != '_')) name += part_of_word ? letter : '_';
-        }
-        names.insert("tiles/menu/" + name + "_icon.png");
+        names.insert("tiles/menu/" + qm::item_name_icon_key(entry.item->name) + ".png");
         for (const char* place : {"head", "body", "legs", "boots", "gloves", "weapon", "offhand", "cape"})
             names.insert("tiles/player/accessories/" + std::string(place) + '/' + qm::sprite_token(entry.item->name) +
                          ".png");
-        if (entry.item->type != "equipment" && entry.item->type != "material") effects.insert(name);
+        if (entry.item->type != "equipment" && entry.item->type != "material") effects.insert(qm::underscored(entry.item->name));
     }
     for (const std::string& effect : effects) names.insert("effects/" + effect + ".png");
     for (const char* skill : {"Mining", "Woodcutting", "Fishing"})

@@ -1,4 +1,5 @@
-// The numbers of a fight, in one place. What each status does stands in status_effects.cpp.
+// The numbers of a fight, in one place with those of model/fight_limits.h, by which the server counts, too. What each
+// status does stands in status_effects.cpp.
 #pragma once
 
 #include <chrono>
@@ -6,6 +7,7 @@
 #include <cstdint>
 
 #include "base/clock.h"
+#include "model/fight_limits.h"
 
 namespace qm::balance {
 
@@ -24,7 +26,6 @@ inline constexpr std::int64_t MOST_BOOST = 3;                     // boost point
 inline constexpr double       BOOST_GAIN = 0.5;                   // for each boost point
 inline constexpr std::int64_t BOSS_SUFFERS_ONE_IN = 4;
 inline constexpr std::int64_t MOST_BLEEDING_WOUNDS = 5;
-inline constexpr std::size_t  MOST_LIVING_ENEMIES = 6;            // beyond that a howl calls nobody
 
 inline constexpr std::chrono::milliseconds
     TRANSITION         = 400ms,  // from the map into the fight
@@ -43,11 +44,7 @@ inline constexpr std::chrono::milliseconds
     START_PATIENCE     = 5s;
 // clang-format on
 
-// No fight comes near these limits. They keep sums and products within a whole number, and lists short, whatever a
-// packet claims.
-inline constexpr std::int64_t MOST_POINTS = 1'000'000'000; // hit points, mana, damage, gold
-inline constexpr std::int64_t MOST_COUNT = 1'000'000;      // stats, turns, barriers
-inline constexpr std::size_t MOST_FIGHTERS = 50;           // on one side
-inline constexpr std::size_t LONGEST_NAME = 100;
+// No fight comes near this limit either.
+inline constexpr std::int64_t MOST_COUNT = 1'000'000; // stats, turns, barriers
 
 } // namespace qm::balance

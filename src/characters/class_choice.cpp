@@ -8,7 +8,6 @@
 #include "characters/levelling.h"
 #include "characters/skill_points.h"
 #include "characters/snapshot.h"
-#include "model/job_class.h"
 
 namespace qm {
 namespace {
@@ -16,10 +15,8 @@ namespace {
 // The stats as if the character had been of this class from the start, with the gear he wears.
 void reroll_stats_for_class(Player& player, const ClassGrowth* growth, Random& random) {
     player.stats = BASE_STATS;
-    for (std::int64_t level = 2; level <= player.level; ++level) {
-        for (const std::string_view stat : {"STR", "INT", "SPD", "LCK"}) player.stats.add(stat, random.whole(0, 1));
-        if (growth) player.stats.add_all(growth->stats, level > CLASS_CHOICE_LEVEL ? 2 : 1);
-    }
+    for (std::int64_t level = 2; level <= player.level; ++level) add_luck_of_level(player.stats, random);
+    if (growth) player.stats.add_all(growth->stats, class_gifts(player.level));
     for (std::size_t i = 0; i < GAMEPLAY_SLOT_COUNT; ++i) {
         if (const auto& item = player.gear[static_cast<GearSlot>(i)]) player.stats.add_all(item->stat_bonus());
     }
@@ -34,12 +31,11 @@ Maxima grow_into_class(Player& player, const ClassGrowth& growth) {
     const Maxima own = compute_max_hp_mp(first, player.jobclass), without = compute_max_hp_mp(first, "");
     Maxima maxima{std::max(own.hp + growth.first_choice.hp, without.hp),
                   std::max(own.mp + growth.first_choice.mp, without.mp)};
-    player.stats.add_all(growth.stats);
+    player.stats.add_all(growth.stats, class_gifts(player.level) - class_gifts(first - 1));
     for (std::int64_t level = first + 1; level <= player.level; ++level) {
         const Maxima formula = compute_max_hp_mp(level, player.jobclass);
         maxima = {std::max(maxima.hp, formula.hp) + growth.from_level_11.hp,
                   std::max(maxima.mp, formula.mp) + growth.from_level_11.mp};
-        player.stats.add_all(growth.stats, 2);
     }
     return maxima;
 }

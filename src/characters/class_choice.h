@@ -7,10 +7,10 @@
 
 #include "characters/player.h"
 #include "characters/surroundings.h"
+#include "model/job_class.h"
 
 namespace qm {
 
-inline constexpr std::int64_t CLASS_CHOICE_LEVEL = 10;
 // The classes in the order in which they are offered.
 inline constexpr auto OFFERED_CLASSES =
     std::to_array<std::string_view>({"Warrior", "Mage", "Cleric", "Thief", "Archer", "Beast Master"});

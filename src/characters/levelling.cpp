@@ -42,7 +42,6 @@ void celebrate(Player& player, const Surroundings& around) {
 }
 
 void add_class_bonus(Player& player, const ClassGrowth& growth) {
-    player.stats.add_all(growth.stats);
     const auto [hp, mp] = growth.from_level_11;
     if (hp == 0 && mp == 0) return;
     player.hp = player.max_hp += hp;
@@ -59,13 +58,13 @@ ActionResult level_up(Player& player, const Surroundings& around) {
     set_own_maxima(player, own_maxima(player));
     player.hp = player.max_hp;
     player.mp = player.max_mp;
-    for (const std::string_view stat : {"STR", "INT", "SPD", "LCK"}) player.stats.add(stat, around.random.whole(0, 1));
+    add_luck_of_level(player.stats, around.random);
 
     if (player.level == CLASS_CHOICE_LEVEL && (player.jobclass.empty() || !is_local(player, around))) {
         return class_pending_result(player);
     }
     if (const ClassGrowth* growth = class_growth(player.jobclass)) {
-        player.stats.add_all(growth->stats);
+        player.stats.add_all(growth->stats, class_gifts(player.level) - class_gifts(player.level - 1));
         if (player.level > CLASS_CHOICE_LEVEL) add_class_bonus(player, *growth);
     }
     guarded("[LEVEL][SYNC][WARN]", [&] { sync_level(player, around); });
@@ -142,6 +141,16 @@ const ClassGrowth* class_growth(std::string_view jobclass) {
     const auto* row = std::find_if(std::begin(CLASSES), std::end(CLASSES),
                                    [&](const ClassGrowth& growth) { return growth.name == name; });
     return row == std::end(CLASSES) ? nullptr : row;
+}
+
+std::int64_t class_gifts(std::int64_t level) {
+    return level - 1 + std::max<std::int64_t>(0, level - CLASS_CHOICE_LEVEL);
+}
+
+void add_luck_of_level(Tally& stats, Random& random) {
+    for (const std::string_view stat : LUCKY_STATS) {
+        if (random.whole(0, 1) == 1) stats.add(stat, 1);
+    }
 }
 
 bool is_local(const Player& player, const Surroundings& around) {

@@ -1,6 +1,7 @@
 // Experience, levels, and the hit points and mana that come with them.
 #pragma once
 
+#include <array>
 #include <cstdint>
 #include <optional>
 #include <string_view>
@@ -50,6 +51,12 @@ struct ClassGrowth {
 };
 // nullptr for no class and for those that the game doesn't know.
 const ClassGrowth* class_growth(std::string_view jobclass);
+// How often the stats of a class have come to somebody who has reached this level with it.
+std::int64_t class_gifts(std::int64_t level);
+
+// Each level may raise each of these by one.
+inline constexpr auto LUCKY_STATS = std::to_array<std::string_view>({"STR", "INT", "SPD", "LCK"});
+void add_luck_of_level(Tally& stats, Random& random);
 
 // A character speaks for himself only on the screen of his own player. Without a link there is nobody else.
 bool is_local(const Player& player, const Surroundings& around);

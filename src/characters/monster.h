@@ -62,8 +62,6 @@ public:
     bool kit_autofilled = false; // carried along for others
 };
 
-using MonsterPtr = std::shared_ptr<Monster>;
-
 // "boss" and "world boss" are tiers, too; a number is cut towards zero, and anything else is tier 0.
 std::int64_t coerce_tier(const json::value& value);
 

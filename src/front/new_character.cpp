@@ -5,7 +5,6 @@
 #include <tuple>
 
 #include "base/text.h"
-#include "model/job_class.h"
 
 namespace qm {
 

@@ -1,5 +1,7 @@
 #include "model/item_kinds.h"
 
+#include <cctype>
+
 #include "base/text.h"
 #include "base/words.h"
 
@@ -11,6 +13,20 @@ bool is_named_like_material(const Item& item) {
 }
 
 } // namespace
+
+std::string item_name_icon_key(std::string_view name) {
+    std::string key;
+    for (const char letter : lower(name)) {
+        const auto byte = static_cast<unsigned char>(letter);
+        if (byte >= 0x80 || std::isalnum(byte)) {
+            key += letter;
+        } else if (!key.empty() && key.back() != '_') {
+            key += '_';
+        }
+    }
+    if (key.empty()) return key;
+    return key + (key.back() == '_' ? "icon" : "_icon");
+}
 
 bool has_consumable_type(const Item& item) {
     return is_one_of(lower(item.type), {"healing", "mana", "revive", "consumable", "status_cure", "skill_respec"});

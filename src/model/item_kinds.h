@@ -15,6 +15,10 @@ bool is_equippable(const Item& item);
 bool is_consumable_item(const Item& item);
 bool is_crafting_material_item(const Item& item);
 
+// How the picture of an item is called among those of the menu: "Arcane Ring" gives "arcane_ring_icon". A name without
+// letters or digits gives nothing.
+std::string item_name_icon_key(std::string_view name);
+
 // Whether an item's type alone makes it consumable: food, potions and the like.
 bool has_consumable_type(const Item& item);
 

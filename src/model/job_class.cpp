@@ -36,8 +36,6 @@ constexpr std::array CLASSES{
 constexpr ClassRow EVERYBODY{"", { 50,   6,    1 }, { 16,   3,    1 }};
 // clang-format on
 
-constexpr std::int64_t CLASS_LEVEL = 10;
-
 // No character comes near the upper end; it keeps the sum of all levels' experience within a whole number when a
 // record or packet claims nonsense.
 constexpr std::int64_t HIGHEST_LEVEL = 10'000'000;
@@ -65,7 +63,7 @@ std::string canon_jobclass_name(std::string_view name) {
 
 Maxima compute_max_hp_mp(std::int64_t level, std::string_view jobclass) {
     level = usable(level);
-    const ClassRow* row = level >= CLASS_LEVEL ? find_class(jobclass) : nullptr;
+    const ClassRow* row = level >= CLASS_CHOICE_LEVEL ? find_class(jobclass) : nullptr;
     if (!row) row = &EVERYBODY;
     return {row->hp.at(level), row->mp.at(level)};
 }

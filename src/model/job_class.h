@@ -17,7 +17,8 @@ struct Maxima {
     std::int64_t mp;
     bool operator==(const Maxima&) const = default;
 };
-// The class counts from level 10 on.
+// At this level a class is taken, or changed; it counts from there on.
+inline constexpr std::int64_t CLASS_CHOICE_LEVEL = 10;
 Maxima compute_max_hp_mp(std::int64_t level, std::string_view jobclass);
 
 std::int64_t exp_to_next_level_for(std::int64_t level);

@@ -45,20 +45,6 @@ std::string class_icon_key(std::string_view jobclass) {
     return 'l' + (is_one_of(name, {"warrior", "mage", "cleric", "thief"}) ? name : "player");
 }
 
-std::string item_name_icon_key(std::string_view name) {
-    std::string key;
-    for (const char letter : lower(name)) {
-        const auto byte = static_cast<unsigned char>(letter);
-        if (byte >= 0x80 || std::isalnum(byte)) {
-            key += letter;
-        } else if (!key.empty() && key.back() != '_') {
-            key += '_';
-        }
-    }
-    if (key.empty()) return key;
-    return key + (key.back() == '_' ? "icon" : "_icon");
-}
-
 std::string generic_icon_key(const Item& item) {
     const std::string name = lower(item.name);
     if (contains(name, "berry") || (item.slot.empty() && has_consumable_type(item))) return "potion";

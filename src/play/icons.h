@@ -36,8 +36,6 @@ private:
 
 // The small figure of a class; anybody's for those without one.
 std::string class_icon_key(std::string_view jobclass);
-// "Arcane Ring" gives "arcane_ring_icon"; a name without letters or digits gives nothing.
-std::string item_name_icon_key(std::string_view name);
 // The picture for all items of a kind: "potion", "helmet".
 std::string generic_icon_key(const Item& item);
 

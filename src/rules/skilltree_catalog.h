@@ -1,5 +1,5 @@
 // The ability catalogue: skills.txt, a text for people, in which the rules, the statuses and every ability that a
-// character can learn are written.
+// character can learn are written. Names with "workup" mean this text, and what follows its words.
 #pragma once
 
 #include <cstdint>
@@ -77,6 +77,7 @@ SkilltreeCatalog parse_skilltree_workup_text(std::string_view text, std::string_
 SkilltreeCatalogPtr load_skilltree_catalog(const std::string& path = {}, bool force_reload = false);
 
 // Makes this the game's own catalogue, for tests and tools that bring their own. nullptr: search again at the next use.
+// The skill trees are made from it once: after a change `refresh_cache` makes them anew.
 void use_skilltree_catalog(SkilltreeCatalogPtr catalog);
 
 // An ability of the game's own catalogue; it keeps its catalogue alive.

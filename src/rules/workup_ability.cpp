@@ -48,6 +48,7 @@ std::int64_t heal_amount(const AbilitySpec& spec, const Actor& caster, std::int6
     const AbilityWording& wording = spec.wording;
     if (spec.base_heal_value <= 0 && (!wording.mentions_heal || damage > 0)) return 0;
     if (wording.heal_percent && damage > 0) return damage * *wording.heal_percent / 100;
+    // It grows faster than all others: the whole INT counts, and not a part of it.
     if (equal_ignoring_case(trim(spec.name), "healing light")) {
         return (spec.base_heal_value == 0 ? 30 : spec.base_heal_value) + std::max<std::int64_t>(0, caster.stats["INT"]);
     }

@@ -110,22 +110,17 @@ constexpr std::array PACKET_ROUTES{
     PacketRoute{"party_invite_decline", handle_party_invite_decline},
     PacketRoute{"party_kick", handle_party_kick},
     PacketRoute{"party_leave", handle_party_leave},
-    PacketRoute{"party_promote", handle_party_promote},
-    PacketRoute{"party_disband", handle_party_disband},
     PacketRoute{"field_spell", handle_field_spell},
     PacketRoute{"party_sync_request", handle_party_sync_request, SHORT, FOR_FALLEN_FIGHTERS},
 
     PacketRoute{"battle_enemies", handle_battle_enemies, FIGHTERS, FOR_FALLEN_FIGHTERS},
     PacketRoute{"battle_start", handle_battle_start, FIGHTERS, FOR_FALLEN_FIGHTERS},
     PacketRoute{"battle_reinforce", handle_battle_reinforce, FIGHTERS, FOR_FALLEN_FIGHTERS},
-    PacketRoute{"battle_active_turn", handle_battle_active_turn, TURN, FOR_FALLEN_FIGHTERS},
     PacketRoute{"battle_action", handle_battle_action, TURN, FOR_FALLEN_FIGHTERS},
     PacketRoute{"battle_action_forward", handle_battle_action_forward, TURN, FOR_FALLEN_FIGHTERS},
     PacketRoute{"battle_resolved_action", handle_battle_resolved_action, TURN, FOR_FALLEN_FIGHTERS},
     PacketRoute{"status_update", handle_status_update, TURN, FOR_FALLEN_FIGHTERS},
     PacketRoute{"battle_sync", handle_battle_sync, FIGHTERS, FOR_FALLEN_FIGHTERS},
-    PacketRoute{"battle_log", handle_battle_log, TURN, FOR_FALLEN_FIGHTERS},
-    PacketRoute{"battle_ally_finished", handle_battle_ally_finished, TURN, FOR_FALLEN_FIGHTERS},
     PacketRoute{"battle_victory", handle_battle_victory, FIGHTERS, FOR_FALLEN_FIGHTERS},
     PacketRoute{"victory_dismiss", handle_victory_dismiss, TURN, FOR_FALLEN_FIGHTERS},
     PacketRoute{"battle_end", handle_battle_end, TURN, FOR_FALLEN_FIGHTERS},
@@ -135,6 +130,13 @@ constexpr std::array PACKET_ROUTES{
     PacketRoute{"boss_cooldown_request", handle_boss_cooldown_request, SHORT, FOR_FALLEN_FIGHTERS},
     PacketRoute{"boss_cooldown_set", handle_boss_cooldown_request, SHORT, FOR_FALLEN_FIGHTERS},
     PacketRoute{"level_up_fx", handle_level_up_fx, SHORT, FOR_FALLEN_FIGHTERS},
+
+    // Our own client sends none of these: they are for other programs that speak this protocol.
+    PacketRoute{"party_promote", handle_party_promote},
+    PacketRoute{"party_disband", handle_party_disband},
+    PacketRoute{"battle_active_turn", handle_battle_active_turn, TURN, FOR_FALLEN_FIGHTERS},
+    PacketRoute{"battle_log", handle_battle_log, TURN, FOR_FALLEN_FIGHTERS},
+    PacketRoute{"battle_ally_finished", handle_battle_ally_finished, TURN, FOR_FALLEN_FIGHTERS},
 };
 
 template <class Routes>

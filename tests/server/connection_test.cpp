@@ -8,6 +8,7 @@
 #include <random>
 #include <thread>
 
+#include "base/settings.h"
 #include "tools/key_changer.h"
 #include "tools/play_script.h"
 
@@ -177,13 +178,14 @@ TEST_F(Connection, TakesTheLastReportOfSomebodyWhomItCanNoLongerAnswer) {
     EXPECT_EQ(again.join("Ann", "secret").at("data").at("player").at("gold"), 777);
 }
 
-// Steps, registrations and saves go on while the server is killed, again and again. QM_KILLS says how often. Whoever
-// earns something with each step is saved with it, and so is his place.
+// Steps, registrations and saves go on while the server is killed, again and again: QM_KILLS says how often, and
+// QM_KILLS_SEED repeats the moments. Whoever earns something with each step is saved with it, and so is his place.
 TEST_F(Connection, LosesNothingOlderThanASecondWhenTheServerIsKilled) {
-    const char* asked = std::getenv("QM_KILLS");
-    const int kills = asked ? std::atoi(asked) : 3;
+    const std::int64_t kills = int_setting("QM_KILLS", 3);
     constexpr int WALKERS = 12;
-    std::minstd_rand chance(static_cast<unsigned>(::getpid()));
+    const auto seed = static_cast<unsigned>(int_setting("QM_KILLS_SEED", ::getpid(), 1));
+    SCOPED_TRACE("QM_KILLS_SEED=" + std::to_string(seed));
+    std::minstd_rand chance(seed);
     std::vector<std::string> accounts;
     std::map<std::string, std::size_t> due; // how far each one had come a second before the last kill
 
@@ -191,7 +193,7 @@ TEST_F(Connection, LosesNothingOlderThanASecondWhenTheServerIsKilled) {
     constexpr std::size_t WIDTH = 50, TILES = WIDTH * WIDTH;
     const auto number_of = [](std::size_t x, std::size_t y) { return y * WIDTH + (y % 2 == 0 ? x : WIDTH - 1 - x); };
 
-    for (int round = 0; round < kills; ++round) {
+    for (std::int64_t round = 0; round < kills; ++round) {
         std::vector<std::unique_ptr<PlayerClient>> walkers;
         std::vector<std::vector<std::pair<Tick, std::size_t>>> echoes(WALKERS);
         for (int i = 0; i < WALKERS; ++i) {

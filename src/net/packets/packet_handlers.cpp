@@ -45,23 +45,17 @@ constexpr std::array ROUTES{
 
     Route{"chat", handle_chat_line},
     Route{"battle_enemies", handle_battle_enemies},
-    Route{"battle_start", handle_battle_start},
     Route{"battle_turn_queue", handle_battle_turn_queue},
     Route{"battle_active_turn", handle_battle_active_turn},
     Route{"battle_action", handle_battle_action},
-    Route{"battle_action_forward", handle_battle_action},
     Route{"battle_resolved_action", handle_battle_resolved_action},
     Route{"status_update", handle_status_update},
     Route{"battle_sync", handle_battle_sync},
     Route{"battle_reinforce", handle_battle_reinforce},
-    Route{"battle_update_state", handle_battle_update_state},
-    Route{"battle_log", [](const Incoming&) {}},
     Route{"broadcast_battle_victory", handle_battle_victory},
-    Route{"battle_victory", handle_battle_victory},
     Route{"victory_dismiss", handle_victory_dismiss},
     Route{"battle_end", handle_battle_end},
     Route{"broadcast_battle_flee", handle_battle_flee},
-    Route{"battle_flee", handle_battle_flee},
     Route{"battle_member_left", handle_battle_member_left},
 
     Route{"quest_list", handle_quest_list},
@@ -80,6 +74,14 @@ constexpr std::array ROUTES{
     Route{"field_spell", handle_field_spell_answer},
     Route{"announce", handle_announce},
     Route{"error", handle_error},
+
+    // Our own server sends none of these: they are for other programs that speak this protocol.
+    Route{"battle_start", handle_battle_start},
+    Route{"battle_action_forward", handle_battle_action},
+    Route{"battle_update_state", handle_battle_update_state},
+    Route{"battle_log", [](const Incoming&) {}},
+    Route{"battle_victory", handle_battle_victory},
+    Route{"battle_flee", handle_battle_flee},
 };
 
 } // namespace

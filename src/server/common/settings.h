@@ -72,8 +72,6 @@ std::string example_environment_file();
 // Takes what the file QM_ENV_FILE (server.env) says into the environment, where that doesn't know better. It is looked
 // for in the working folder, then in the server's; a missing file is no fault.
 void load_environment_file(const std::filesystem::path& server_folder);
-// "abc # note" gives "abc"; within quotes, or without a blank before it, the sign is part of the value.
-std::string_view without_comment(std::string_view value);
 
 ServerSettings read_server_settings();
 

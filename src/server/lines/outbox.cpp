@@ -4,7 +4,6 @@
 #include <array>
 
 #include "base/log.h"
-#include "base/text.h"
 #include "server/common/map_names.h"
 
 namespace qm {

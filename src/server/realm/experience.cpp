@@ -1,10 +1,8 @@
 #include "server/realm/experience.h"
 
 #include <algorithm>
-#include <array>
 
 #include "base/numbers.h"
-#include "characters/class_choice.h"
 #include "characters/equipment.h"
 #include "characters/levelling.h"
 #include "characters/snapshot.h"
@@ -12,13 +10,6 @@
 
 namespace qm {
 namespace {
-
-constexpr auto LUCKY_STATS = std::to_array<std::string_view>({"STR", "INT", "SPD", "LCK"}); // each level may raise them
-
-// How often the stats of a class have come to somebody of this level.
-std::int64_t class_gifts(std::int64_t level) {
-    return level - 1 + std::max<std::int64_t>(0, level - CLASS_CHOICE_LEVEL);
-}
 
 Maxima maxima_reached(std::int64_t level, std::string_view jobclass) {
     Maxima reached = compute_max_hp_mp(level, jobclass);
@@ -30,9 +21,7 @@ Maxima maxima_reached(std::int64_t level, std::string_view jobclass) {
 }
 
 void grow(std::int64_t level, std::string_view jobclass, Tally& stats, Maxima& maxima, Random& random) {
-    for (const std::string_view stat : LUCKY_STATS) {
-        if (random.whole(0, 1) == 1) stats.add(stat, 1);
-    }
+    add_luck_of_level(stats, random);
     if (const ClassGrowth* growth = class_growth(jobclass)) {
         stats.add_all(growth->stats, class_gifts(level) - class_gifts(level - 1));
     }

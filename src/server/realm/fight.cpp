@@ -5,6 +5,7 @@
 #include <utility>
 
 #include "base/text.h"
+#include "model/fight_limits.h"
 
 namespace qm {
 namespace {
@@ -35,10 +36,9 @@ bool Fight::is_decided() const {
            std::none_of(order_.begin(), order_.end(), [this](const std::string& id) { return has(enemies_, id); });
 }
 
-// Six can stand against them, and a howl calls one more. Whoever it is, he is known by what the leader said when he
-// came.
+// Each howl calls one more. Whoever it is, he is known by what the leader said when he came.
 void Fight::note_opponents(const std::vector<Entrant>& enemies) {
-    constexpr std::size_t MOST_AT_FIRST = 6, MOST = 2 * MOST_AT_FIRST;
+    constexpr std::size_t MOST_AT_FIRST = balance::MOST_LIVING_ENEMIES, MOST = 2 * MOST_AT_FIRST;
     const bool was_called = !opponents_.empty();
     const std::size_t most = was_called ? std::min(MOST, opponents_.size() + 1) : MOST_AT_FIRST;
     for (const auto& [id, speed, entry] : enemies) {

@@ -4,6 +4,7 @@
 
 #include "base/log.h"
 #include "base/text.h"
+#include "model/fight_limits.h"
 #include "server/handlers/chat.h"
 #include "server/handlers/fight/packets.h"
 #include "server/handlers/fight/turns.h"
@@ -29,7 +30,7 @@ struct Report {
 std::optional<std::int64_t> amount_in(const json::value* value) {
     const auto number = value ? as_int(*value) : std::nullopt;
     if (!number) return std::nullopt;
-    return std::clamp(*number, -LARGEST_AMOUNT, LARGEST_AMOUNT);
+    return std::clamp(*number, -balance::MOST_POINTS, balance::MOST_POINTS);
 }
 
 std::int64_t read_amount(const Report& report) {

@@ -2,16 +2,15 @@
 
 #include "base/log.h"
 #include "base/text.h"
+#include "model/fight_limits.h"
 #include "server/handlers/request.h"
 
 namespace qm {
 namespace {
 
-constexpr std::size_t MOST_ENEMIES = 50, LONGEST_NAME = 100;
-
 void check_name(const json::value* name) {
     const std::string text = name ? as_text(*name).value_or("") : "";
-    if (first_characters(text, LONGEST_NAME).size() < text.size()) {
+    if (first_characters(text, balance::LONGEST_NAME).size() < text.size()) {
         throw std::runtime_error("the name of an enemy is too long");
     }
 }
@@ -28,7 +27,7 @@ Fight* own_fight(const Request& request) {
     const std::string named(trim(text_or(request.packet, "battle_id", "")));
     if (named.empty() || named == fight->id()) return fight;
     log_line("[SERVER][BATTLE][IGNORE] stale/mismatched battle_id sender={} packet={} expected={}", request.id(),
-             first_characters(named, LONGEST_NAME), fight->id());
+             first_characters(named, balance::LONGEST_NAME), fight->id());
     return nullptr;
 }
 
@@ -54,7 +53,7 @@ const json::array& enemy_list(const json::object& packet, std::initializer_list<
     for (const std::string_view key : keys) {
         const json::array* list = find_array(packet, key);
         if (!list || list->empty()) continue;
-        if (list->size() > MOST_ENEMIES) throw std::runtime_error("there are too many enemies");
+        if (list->size() > balance::MOST_FIGHTERS) throw std::runtime_error("there are too many enemies");
         for (const json::value& entry : *list) {
             const json::object* enemy = entry.if_object();
             if (!enemy) continue;

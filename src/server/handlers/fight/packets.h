@@ -1,8 +1,6 @@
 // What the handlers of a fight share: whose word counts, and how fighters are named.
 #pragma once
 
-#include <cstdint>
-#include <optional>
 #include <string>
 #include <vector>
 
@@ -13,9 +11,6 @@ namespace qm {
 class Fight;
 class GameServer;
 struct Request;
-
-// No hit points, damage or reward go beyond this, so that sums of them are safe.
-inline constexpr std::int64_t LARGEST_AMOUNT = 1'000'000'000;
 
 // The sender's fight, unless the packet names another one.
 Fight* own_fight(const Request& request);

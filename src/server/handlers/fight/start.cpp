@@ -4,6 +4,7 @@
 
 #include "base/log.h"
 #include "base/text.h"
+#include "model/fight_limits.h"
 #include "rules/status.h"
 #include "server/handlers/fight/endings.h"
 #include "server/handlers/fight/packets.h"
@@ -94,7 +95,7 @@ json::object entry_from_record(const PlayerRecord& player) {
 void take_vitals(PlayerRecord& player, const json::object& entry) {
     for (const char* key : {"hp", "mp"}) {
         const std::int64_t value = int_or(entry, key, -1);
-        if (value >= 0 && value <= LARGEST_AMOUNT) player.set(key, value);
+        if (value >= 0 && value <= balance::MOST_POINTS) player.set(key, value);
     }
     // His maxima are what he has been given, whatever the leader says: he keeps them for good.
     const Maxima full = maxima_of(player);

@@ -9,6 +9,7 @@
 #include "base/numbers.h"
 #include "base/text.h"
 #include "model/boss_cooldown.h"
+#include "model/fight_limits.h"
 #include "model/tally.h"
 #include "server/handlers/fight/packets.h"
 #include "server/handlers/quests.h"
@@ -172,7 +173,7 @@ Spoils share_out(GameServer& server, const Fight& fight, const std::vector<Beate
             return all / parts + (member == fight.leader() ? all % parts : 0);
         };
         const double raised = static_cast<double>(part_of(spoils.total.exp)) * server.settings.premium_exp_multiplier;
-        Winnings share{static_cast<std::int64_t>(std::min(raised, static_cast<double>(LARGEST_AMOUNT))),
+        Winnings share{static_cast<std::int64_t>(std::min(raised, static_cast<double>(balance::MOST_POINTS))),
                        part_of(spoils.total.gold), loot.roll(member, server.random)};
         spoils.exp[member] = share.exp;
         spoils.loot[member] = share.loot;
