@@ -28,8 +28,8 @@ void draw_toasts(Canvas& canvas, const Toasts& toasts, Rect box, const Play& pla
         return toasts.draw(canvas, box, layout.floor(), box.y);
     }
     const int floor = layout.speech_top > 0 ? layout.speech_top : play.mobile ? layout.floor() : bar;
-    if (play.mobile) { // where the box lies beside notices and requests
-        box.y = layout.below_requests(box.y);
+    if (play.mobile) { // where the box lies beside the notices
+        box.y = layout.below_notices(box.y);
         if (!box.cut(layout.online_list).empty()) box.y = layout.online_list.bottom() + 6;
     } else if (layout.modal) {
         box.y = floor;

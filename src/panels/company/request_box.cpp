@@ -36,6 +36,9 @@ void RequestBox::lay_out(std::string_view question, std::string_view hint) {
 
     // A notice would hide who is asking.
     panel_ = {(around.screen.w - width) / 2, around.below_notices(30), width, HEIGHT};
+    // On a phone the chat has its place here.
+    const int beside_chat = around.chat.right() + 6;
+    if (!panel_.cut(around.chat).empty() && beside_chat + width <= around.screen.w) panel_.x = beside_chat;
     around.request_bottom = panel_.bottom();
 }
 
