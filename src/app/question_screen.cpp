@@ -1,6 +1,5 @@
 #include "app/question_screen.h"
 #include "ui/presses.h"
-#include "ui/widgets.h"
 
 #include <algorithm>
 
@@ -27,20 +26,25 @@ void QuestionScreen::handle(const Event& event, const Pointer& pointer) {
 }
 
 void QuestionScreen::draw(Canvas& canvas, const Pointer& pointer) {
-    const Typefaces& type = context_.type;
+    const auto font = [this](int size) -> const Font& { return context_.fonts.get(size); };
     canvas.fill(canvas.area(), {0, 0, 0, 170});
     const Rect panel = centred({std::clamp(canvas.size().w / 2, 360, 560), 208}, canvas.area().centre());
     canvas.fill_round(panel, {9, 20, 44}, 12);
     canvas.frame(panel, {150, 176, 220}, 2, 12);
-    canvas.text(type.title, wording_.title, {panel.x + 18, panel.y + 12}, front::TITLE);
-    canvas.fill({panel.x + 16, panel.y + 50, panel.w - 32, 1}, {78, 108, 158});
-    canvas.text(type.text, wording_.question, {panel.x + 18, panel.y + 64}, front::LABEL);
-    canvas.text(type.small, wording_.keys, {panel.x + 18, panel.y + 98}, front::HINT);
+    canvas.text(font(34), wording_.title, panel.at() + Point{16, 14}, {240, 246, 255});
+    canvas.fill({panel.x + 16, panel.y + 50, panel.w - 31, 1}, {78, 108, 158});
+    canvas.text(font(26), wording_.question, panel.at() + Point{16, 68}, {230, 238, 252});
+    canvas.text(font(20), wording_.keys, panel.at() + Point{16, 102}, {184, 200, 230});
 
-    yes_ = {panel.x + 20, panel.bottom() - 60, (panel.w - 56) / 2, 40};
+    const auto button = [&](const Rect& place, std::string_view label, Rgb calm, Rgb lit) {
+        canvas.fill_round(place, pointer.on(place) ? lit : calm, 8);
+        canvas.frame(place, WHITE, 1, 8);
+        canvas.text_in(font(28), label, place, WHITE);
+    };
+    yes_ = {panel.x + 20, panel.bottom() - 56, (panel.w - 72) / 2, 40};
     no_ = yes_.moved(yes_.w + 16, 0);
-    draw_button(canvas, type.text, yes_, wording_.yes, {.lit = pointer.on(yes_), .primary = true});
-    draw_button(canvas, type.text, no_, wording_.no, {.lit = pointer.on(no_)});
+    button(yes_, wording_.yes, {22, 50, 120}, {34, 86, 180});
+    button(no_, wording_.no, {48, 56, 70}, {70, 78, 92});
 }
 
 void DeathScreen::handle(const Event& event, const Pointer&) {

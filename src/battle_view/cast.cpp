@@ -30,11 +30,12 @@ void stand(Figure& figure, const Rect& place, int width_at_rest) {
     figure.body = {place.x + int(box.x * wide), place.y + int(box.y * high), int(box.w * wide), int(box.h * high)};
 }
 
-} // namespace
-
-bool shows_charge(const Fighter& fighter) {
+// A basic attack that takes turns is no spell, and has no sigil.
+bool charges_a_spell(const Fighter& fighter) {
     return fighter.charge && fighter.charge->remaining > 0 && fighter.charge->action.type != ActionType::attack;
 }
+
+} // namespace
 
 struct Cast::Moment {
     const Layout& layout;
@@ -68,7 +69,8 @@ void Cast::update(const Battle& battle, const Layout& layout, const Circumstance
         figure.slot = slot;
         figure.acts = !battle.recap() && fighter.id() == battle.turn().actor_id;
         figure.flashes = figure.hit && now - *figure.hit < FLASH;
-        const double growth = shows_charge(fighter) ? passed / SIGIL_GROWS : -passed / SIGIL_SHRINKS;
+        figure.charges = charges_a_spell(fighter) && !fighters.one_side_is_down();
+        const double growth = figure.charges ? passed / SIGIL_GROWS : -passed / SIGIL_SHRINKS;
         figure.sigil = bound(figure.sigil + growth, 0.0, 1.0);
         return figure;
     };

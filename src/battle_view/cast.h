@@ -29,8 +29,9 @@ struct Figure {
     double opacity = 1;
     int shake = 0;
     bool is_dying = false, flashes = false;
-    bool acts = false; // it is his turn
-    double sigil = 0;  // grows to 1 while he charges
+    bool acts = false;    // it is his turn
+    bool charges = false; // a spell
+    double sigil = 0;     // grows to 1 while he charges
 
     // --- What his picture is made from ---
     std::optional<ActorLook> look; // of a member
@@ -70,8 +71,5 @@ private:
 inline std::int64_t milliseconds_of(Tick::duration time) {
     return std::chrono::duration_cast<std::chrono::milliseconds>(time).count();
 }
-
-// A basic attack that takes turns is no spell, and has no sigil.
-bool shows_charge(const Fighter& fighter);
 
 } // namespace qm::battle_view

@@ -90,7 +90,7 @@ void draw_sparks(const Frame& frame, const Fighter& fighter, const Figure& figur
 
 void draw_charge_label(const Frame& frame, const Fighter& fighter, const Figure& figure, int above,
                        std::vector<Rect>& taken) {
-    if (!shows_charge(fighter) || grown(figure) <= LABEL_FROM) return;
+    if (!figure.charges || grown(figure) <= LABEL_FROM) return;
     const Font& font = frame.panel_font;
     const std::string label = fmt::format("CHARGE {}", fighter.charge->remaining);
     const Rect body = extent(frame, fighter, figure);

@@ -99,7 +99,7 @@ void WrittenPlate::draw(Canvas& canvas, Point anchor) const {
     }
 }
 
-std::vector<int> keep_apart(std::vector<Rect> plates) {
+std::vector<std::optional<int>> keep_apart(std::vector<Rect> plates) {
     constexpr int HIGHEST = 3; // times his plate
     // Plates get their places from the lowest upwards, so that it is always the upper one who gives way.
     std::vector<std::size_t> order(plates.size());
@@ -107,7 +107,7 @@ std::vector<int> keep_apart(std::vector<Rect> plates) {
     std::stable_sort(order.begin(), order.end(),
                      [&](std::size_t a, std::size_t b) { return plates[a].bottom() > plates[b].bottom(); });
 
-    std::vector<int> raised(plates.size());
+    std::vector<std::optional<int>> raised(plates.size());
     for (std::size_t settled = 0; settled < order.size(); ++settled) {
         Rect& plate = plates[order[settled]];
         const Rect wanted = plate;
@@ -115,7 +115,7 @@ std::vector<int> keep_apart(std::vector<Rect> plates) {
         const auto must_pass = [&](std::size_t index) {
             const Rect& other = plates[index];
             if (plate.right() <= other.x || other.right() <= plate.x || plate.bottom() <= other.y) return false;
-            const bool stands_lower = other.bottom() + raised[index] > wanted.bottom();
+            const bool stands_lower = other.bottom() + raised[index].value_or(0) > wanted.bottom();
             return stands_lower || plate.y < other.bottom();
         };
         for (std::size_t i = 0; i < settled && is_near();) {
@@ -126,8 +126,11 @@ std::vector<int> keep_apart(std::vector<Rect> plates) {
                 ++i;
             }
         }
-        if (!is_near()) plate = wanted;
-        raised[order[settled]] = wanted.y - plate.y;
+        if (is_near()) {
+            raised[order[settled]] = wanted.y - plate.y;
+        } else {
+            plate = wanted;
+        }
     }
     return raised;
 }

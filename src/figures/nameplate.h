@@ -55,8 +55,8 @@ private:
 };
 
 // By how much each plate has to rise so that it covers no other. They keep the order of the people: the lower one
-// stays, and of two in one row the earlier one. In a crowd there is no room for all: who would have to rise too far
-// stays where he is.
-std::vector<int> keep_apart(std::vector<Rect> plates);
+// stays, and of two in one row the earlier one. In a crowd there is no room for all: nothing stands for a plate that
+// would have to rise too far.
+std::vector<std::optional<int>> keep_apart(std::vector<Rect> plates);
 
 } // namespace qm

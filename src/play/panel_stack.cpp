@@ -126,9 +126,8 @@ bool PanelStack::handle_key(const Event& event, const Pointer& pointer) {
     const Key key = newly_pressed(event);
     const bool goes_back = key == Key::app_back || (cancels(key) && grip >= Grip::halts);
     if (goes_back && back()) return true;
-    // An answer that comes too early is none, and means nothing on the map either.
-    const bool answers = goes_back || (confirms(key) && grip >= Grip::halts);
-    return grip == Grip::modal || (answers && strongest()->first_moment.lasts());
+    // A step back that comes too early for a question means nothing on the map either.
+    return grip == Grip::modal || (goes_back && strongest()->first_moment.lasts());
 }
 
 bool PanelStack::handle_pointer(const Event& event, const Pointer& pointer) {

@@ -86,7 +86,8 @@ ActionResult WorkupAbility::use(Actor& user, Actor* given_target, Random& random
     // What an ability gives besides its damage is for the one who strikes, not for the one who is struck.
     Actor& receiver = blow.damage > 0 ? user : target;
     const std::int64_t heal = std::max<std::int64_t>(0, heal_amount(*spec_, user, bonus, blow.damage));
-    if (heal > 0) receiver.hp = std::min(std::max(receiver.max_hp, receiver.hp), receiver.hp + heal);
+    const std::int64_t healed = std::min(heal, std::max<std::int64_t>(0, receiver.max_hp - receiver.hp));
+    receiver.hp += healed;
     if (!receiver.has_status("brittle")) {
         receiver.barriers.physical += wording.barrier_gain.physical;
         receiver.barriers.magic += wording.barrier_gain.magic;
@@ -112,8 +113,9 @@ ActionResult WorkupAbility::use(Actor& user, Actor* given_target, Random& random
                 blow.damage, std::move(extras)};
     }
     if (heal > 0) {
-        return {fmt::format("{} uses {} and heals {} for {} HP!{}", user.name, name(), target.name, heal, cleansed_too),
-                -heal, std::move(extras)};
+        return {
+            fmt::format("{} uses {} and heals {} for {} HP!{}", user.name, name(), target.name, healed, cleansed_too),
+            -healed, std::move(extras)};
     }
     const std::string deed = cleansed ? fmt::format(" and cleanses {}!", target.name) : "!";
     const std::string affected = wording.statuses.empty() ? "" : fmt::format(" {} is affected.", target.name);

@@ -307,6 +307,19 @@ TEST(BattleView, BreathingAndChargingMakesNothing) {
     EXPECT_EQ(side.fonts.rendered(), texts);
 }
 
+TEST(BattleView, NobodyChargesAfterTheLastBlow) {
+    Seen side;
+    side.line_up(2, {"Wolf"});
+    side.charge(side.member(1), 2);
+    side.pass(300ms);
+    side.picture();
+    EXPECT_THAT(side.texts, Contains("CHARGE 2"));
+    side.report({.drop_ids = {side.enemy(0)}});
+    side.pass(50ms);
+    side.picture();
+    EXPECT_THAT(side.texts, testing::Not(Contains("CHARGE 2")));
+}
+
 TEST(BattleView, AFightIsTheSameWhetherItIsDrawnOrNot) {
     const auto story = [](bool drawn) {
         Names told;

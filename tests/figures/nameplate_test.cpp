@@ -46,16 +46,17 @@ TEST(Nameplate, GrowsUpwards) {
 }
 
 TEST(Nameplate, RisesAboveThoseBeforeIt) {
+    using Raised = std::vector<std::optional<int>>;
     const Rect ann{0, 100, 40, 10};
-    EXPECT_EQ(keep_apart({ann, ann.moved(40, 0), ann.moved(0, 10)}), (std::vector{0, 0, 0})) << "they only touch";
-    EXPECT_EQ(keep_apart({ann, ann.moved(30, 2)}), (std::vector{8, 0})) << "the upper one gives way";
+    EXPECT_EQ(keep_apart({ann, ann.moved(40, 0), ann.moved(0, 10)}), (Raised{0, 0, 0})) << "they only touch";
+    EXPECT_EQ(keep_apart({ann, ann.moved(30, 2)}), (Raised{8, 0})) << "the upper one gives way";
     // The last stands a little above the third, whose plate has risen far.
-    EXPECT_EQ(keep_apart({ann, ann, ann.moved(30, 0), ann.moved(60, -1)}), (std::vector{0, 10, 20, 29}));
+    EXPECT_EQ(keep_apart({ann, ann, ann.moved(30, 0), ann.moved(60, -1)}), (Raised{0, 10, 20, 29}));
     // The third has to pass the second, which has passed the first.
-    EXPECT_EQ(keep_apart({ann, ann.moved(30, 0), ann.moved(20, 0)}), (std::vector{0, 10, 20}));
-    const std::vector<int> crowd = keep_apart(std::vector<Rect>(50, ann));
+    EXPECT_EQ(keep_apart({ann, ann.moved(30, 0), ann.moved(20, 0)}), (Raised{0, 10, 20}));
+    const Raised crowd = keep_apart(std::vector<Rect>(50, ann));
     EXPECT_EQ(crowd[3], 30);
-    EXPECT_EQ(crowd[4], 0) << "no tower of names";
+    EXPECT_EQ(crowd[4], std::nullopt) << "no tower of names";
 }
 
 } // namespace

@@ -124,7 +124,7 @@ TEST_F(PanelStackTest, AQuestionThatComesByItselfTakesNoAnswerAtFirst) {
     const struct {
         Grip grip;
         bool enter_ends_here, click_ends_here; // and reach nothing that lies behind
-    } CASES[] = {{Grip::beside, false, false}, {Grip::halts, true, false}, {Grip::modal, true, true}};
+    } CASES[] = {{Grip::beside, false, false}, {Grip::modal, true, true}};
     for (const auto& one : CASES) {
         SCOPED_TRACE(int(one.grip));
         second.holds = one.grip;

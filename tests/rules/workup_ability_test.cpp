@@ -35,7 +35,7 @@ TEST(WorkupAbility, DoesWhatItsWordsSay) {
              {"Sip", "Base dmg: 18 true\nBase heal: 50%", "Ann uses Sip on Tam for 20 damage!", 20, 60, 30},
              {"Sip", "Base dmg: 18 true\nBase heal: 7", "Ann uses Sip on Tam for 20 damage!", 20, 58, 30},
              {"Mend", "Base heal: 10", "Ann uses Mend and heals Tam for 11 HP!", -11, 50, 61},
-             {"Mend", "Base heal: 90", "Ann uses Mend and heals Tam for 91 HP!", -91, 50, 100},
+             {"Mend", "Base heal: 90", "Ann uses Mend and heals Tam for 50 HP!", -50, 50, 100},
              {"Tea", "Description: Good for your health.", "Ann uses Tea and heals Tam for 1 HP!", -1, 50, 51},
              {"Healing Light", "Description: Heals.", "Ann uses Healing Light and heals Tam for 42 HP!", -42, 50, 92},
              {"Wave", "Description: Hello.", "Ann uses Wave!", 0, 50, 50},

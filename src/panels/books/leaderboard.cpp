@@ -69,7 +69,7 @@ void Leaderboards::take_rankings() {
     const Leaderboard& told = play_.net.panels().leaderboard;
     revision_ = told.revision;
     rankings_ = told.names_nobody() ? rank_known_players(play_.net.roster()) : told.rankings;
-    show_tab(tab_);
+    tab_ = std::min(tab_, int(rankings_.size()) - 1);
 }
 
 void Leaderboards::update(Tick now) {
@@ -78,7 +78,10 @@ void Leaderboards::update(Tick now) {
     if (revision_ != play_.net.panels().leaderboard.revision) take_rankings();
 }
 
-void Leaderboards::show_tab(int tab) { tab_ = std::clamp(tab, 0, int(rankings_.size()) - 1); }
+void Leaderboards::show_tab(int tab) {
+    tab_ = std::clamp(tab, 0, int(rankings_.size()) - 1);
+    rows_.choose(0);
+}
 
 // ---- Keys and pointer -----------------------------------------------------------------------------------------------
 
@@ -129,9 +132,7 @@ void Leaderboards::click(const Event& event, const Pointer& pointer) {
     if (!spot && play_.mobile) return; // a thumb has missed its button
     if (!spot || spot->kind == Spot::close) return back();
     if (spot->kind == Spot::scroll) rows_.scroll(spot->number);
-    if (spot->kind != Spot::tab) return;
-    show_tab(spot->number);
-    rows_.choose(0);
+    if (spot->kind == Spot::tab) show_tab(spot->number);
 }
 
 // ---- The picture ----------------------------------------------------------------------------------------------------

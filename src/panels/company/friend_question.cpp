@@ -5,11 +5,9 @@
 
 namespace qm {
 
-Grip FriendQuestion::grip() const { return play_.net.panels().friend_requests.empty() ? Grip::closed : Grip::halts; }
-
 std::string FriendQuestion::question() const {
-    const std::vector<FriendRequest>& open = play_.net.panels().friend_requests;
-    return open.empty() ? "" : open.front().from;
+    const PanelData& told = play_.net.panels();
+    return told.friend_requests.empty() || !told.invitations.empty() ? "" : told.friend_requests.front().from;
 }
 
 // The list of friends changes when the server sends the new one.
@@ -22,9 +20,8 @@ void FriendQuestion::answer(bool accepted) {
 
 void FriendQuestion::update(Tick) {
     play_.layout.request_bottom = 0; // until somebody asks
-    const std::vector<FriendRequest>& open = play_.net.panels().friend_requests;
-    if (open.empty()) return;
-    const auto& [from, name] = open.front();
+    if (grip() == Grip::closed) return;
+    const auto& [from, name] = play_.net.panels().friend_requests.front();
     lay_out("Friend request from " + (name.empty() ? from : name));
 }
 

@@ -6,12 +6,12 @@
 
 namespace qm {
 
-// Somebody wants to become the player's friend. Who asked first is answered first.
+// Somebody wants to become the player's friend. Who asked first is answered first, and all of them wait for an
+// invitation, since that runs out.
 class FriendQuestion final : public RequestBox {
 public:
     explicit FriendQuestion(Play& play) : RequestBox(play, "FRIENDS") {}
 
-    Grip grip() const override;
     void update(Tick now) override;
     std::string question() const override;
 

@@ -10,6 +10,7 @@
 #include "net/network_client.h"
 #include "play/play.h"
 #include "ui/glass.h"
+#include "ui/list_keys.h"
 #include "ui/presses.h"
 
 namespace qm {
@@ -53,9 +54,9 @@ bool FriendsUI::handle(const Event& event, const Pointer&) {
         open_ = false;
         return true;
     }
-    if (event.kind != Event::Kind::wheel) return false;
-    cursor_.scroll(-event.steps.y);
-    return true;
+    const int rows = event.kind == Event::Kind::wheel ? -event.steps.y : menu::step_of(event);
+    cursor_.scroll(rows);
+    return rows != 0;
 }
 
 void FriendsUI::update(Tick) {

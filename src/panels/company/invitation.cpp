@@ -17,11 +17,6 @@ const PartyInvitation* Invitation::current() const {
     return open.empty() ? nullptr : &open.back();
 }
 
-Grip Invitation::grip() const {
-    const bool waits = play_.layout.modal || !play_.net.panels().friend_requests.empty();
-    return current() && !waits ? Grip::beside : Grip::closed;
-}
-
 std::string Invitation::question() const { return current() ? current()->from : ""; }
 
 void Invitation::answer(bool accepted) {
@@ -45,7 +40,7 @@ void Invitation::update(Tick now) {
     if (grip() != Grip::closed) {
         waiting_.clear();
         lay_out(question, play_.mobile ? "" : KEYS);
-    } else if (play_.layout.modal && std::exchange(waiting_, current()->from) != current()->from) {
+    } else if (std::exchange(waiting_, current()->from) != current()->from) {
         play_.show_party_message(question + " You can answer when you are done here.");
     }
 }

@@ -8,13 +8,11 @@ namespace qm {
 
 struct PartyInvitation;
 
-// Somebody asks the player into his party. He may walk on meanwhile; a panel that has the keys to itself, a fight and a
-// request for his friendship come first. The question stays as long as the server would take the answer.
+// Somebody asks the player into his party. The question stays as long as the server would take the answer.
 class Invitation final : public RequestBox {
 public:
     explicit Invitation(Play& play) : RequestBox(play, "PARTY") {}
 
-    Grip grip() const override;
     void update(Tick now) override;
     std::string question() const override;
 

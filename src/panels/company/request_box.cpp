@@ -11,6 +11,8 @@ constexpr int HEADER = 26, HEIGHT = 140, LEAST_WIDTH = 320, MARGIN = 14;
 
 } // namespace
 
+Grip RequestBox::grip() const { return question().empty() || play_.layout.modal ? Grip::closed : Grip::beside; }
+
 void RequestBox::decide(bool accepted) {
     answers_.clear(); // on the next question nothing can be clicked before it was drawn
     answer(accepted);
@@ -34,10 +36,9 @@ void RequestBox::lay_out(std::string_view question, std::string_view hint) {
 
     // A notice would hide who is asking.
     panel_ = {(around.screen.w - width) / 2, around.below_notices(30), width, HEIGHT};
-    // The chat would hide who is asking, too. It takes the presses on its place even while it is hidden, and on a phone
-    // that place is here.
-    const Rect& chat = around.chat;
-    if (!panel_.cut(chat).empty() && chat.bottom() + 6 + panel_.h <= around.floor()) panel_.y = chat.bottom() + 6;
+    // On a phone the chat has its place here.
+    const int beside_chat = around.chat.right() + 6;
+    if (!panel_.cut(around.chat).empty() && beside_chat + width <= around.screen.w) panel_.x = beside_chat;
     around.request_bottom = panel_.bottom();
 }
 

@@ -10,11 +10,13 @@
 namespace qm {
 
 // The small box at the top in which another player asks for something, with "Accept" and "Decline". Enter, Space and Y
-// accept, Escape, Backspace and N decline. What he asks for is known to the panels that derive from it.
+// accept, Escape, Backspace and N decline. The player walks on meanwhile, however many ask; a panel that has the keys
+// to itself comes first. What he is asked is known to the panels that derive from it.
 class RequestBox : public Panel {
 public:
     using Panel::Panel;
 
+    Grip grip() const final;
     bool handle(const Event& event, const Pointer& pointer) final;
     void draw(Canvas& canvas, const Pointer& pointer) final;
     void back() final { decide(false); }

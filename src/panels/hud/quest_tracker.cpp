@@ -74,7 +74,10 @@ void QuestTracker::fit_blocks() {
 void QuestTracker::draw(Canvas& canvas, const Pointer& pointer) {
     const Font& font = play_.type.menu;
     const Rect panel = this->panel();
-    draw_glass_panel(canvas, panel, {.header = HEADER, .line = true});
+    // Near the edge of a map the player himself may stand behind it.
+    const std::optional<Rect> player = play_.world.on_screen(play_.player().id, canvas.size());
+    const bool see_through = player && !player->cut(panel).empty();
+    if (!see_through) draw_glass_panel(canvas, panel, {.header = HEADER, .line = true});
     canvas.outlined_text(font, "Quests", panel.at() + Point{MARGIN, 7}, {255, 235, 180});
     if (left_out_ > 0) {
         canvas.outlined_text(font, fmt::format("+{} more (open Quest Menu)", left_out_),
@@ -85,16 +88,16 @@ void QuestTracker::draw(Canvas& canvas, const Pointer& pointer) {
     int y = panel.y + HEADER + MARGIN - 2;
     for (const Block& block : blocks_) {
         const Rect box{panel.x + MARGIN, y, panel.w - 2 * MARGIN, block.height() - 4};
-        draw_block(canvas, block, box);
+        draw_block(canvas, block, box, see_through);
         if (pointer.on(box)) pointed_at = &block;
         y += block.height();
     }
     if (pointed_at) draw_reward_tooltip(canvas, font, pointed_at->quest, pointer);
 }
 
-void QuestTracker::draw_block(Canvas& canvas, const Block& block, const Rect& box) const {
+void QuestTracker::draw_block(Canvas& canvas, const Block& block, const Rect& box, bool see_through) const {
     const Font& font = play_.type.menu;
-    canvas.fill(box, block.ready ? Rgba(30, 34, 48) : Rgba(24, 28, 40));
+    if (!see_through) canvas.fill(box, block.ready ? Rgba(30, 34, 48) : Rgba(24, 28, 40));
     canvas.frame(box, block.ready ? Rgba(80, 90, 110) : Rgba(60, 70, 90));
     canvas.outlined_text(font, ellipsize(font, block.quest.title, box.w - 16), box.at() + Point{8, 6},
                          block.ready ? Rgba(255, 235, 0) : Rgba(220, 165, 0));

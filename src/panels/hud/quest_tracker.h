@@ -34,7 +34,7 @@ private:
     Rect panel() const;
     void make_blocks();
     void fit_blocks();
-    void draw_block(Canvas& canvas, const Block& block, const Rect& box) const;
+    void draw_block(Canvas& canvas, const Block& block, const Rect& box, bool see_through) const;
 
     bool shown_ = false;
     std::vector<Block> blocks_;

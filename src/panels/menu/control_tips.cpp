@@ -28,10 +28,13 @@ const std::vector<Tip>& controls_tips() {
         {"Main Menu:",       "Press X; navigate with W/S or Arrows; Enter/Space selects; ESC backs out"},
         {"Status Gear:",     "Main Menu > Status: W/S or Up/Down moves slots, A/D or Left/Right switches columns, "
                              "Enter/Space/U unequips."},
-        {"Chat:",            "T to open chat, Enter to send; Tab swaps Global/Map while chat is closed"},
+        {"Chat:",            "T to open chat, Enter to send; before T, Tab swaps Global/Map/Friends"},
         {"Quest Tracker:",   "Q toggles the tracker"},
         {"Online List:",     "O toggles player list; press R to refresh while it is open"},
+        {"Friends List:",    "F toggles your friends"},
+        {"Mini-map:",        "M toggles the mini-map"},
         {"Leaderboards:",    "L opens leaderboards"},
+        {"Quick Bar:",       "1 to 3 use its items, 4 to 6 aim its spells"},
         {"Quick Actions:",   "Quick bar supports mouse click; controller: LT+right-stick Left/Up/Right uses quick "
                              "consumables 1/2/3, RT+right-stick Left/Up/Right arms quick cast, then Left/Right picks "
                              "target, A confirms, B cancels."},

@@ -8,6 +8,7 @@
 #include "characters/trade.h"
 #include "net/network_client.h"
 #include "play/play.h"
+#include "ui/first_lines.h"
 #include "ui/presses.h"
 #include "world/townspeople.h"
 #include "world/world.h"
@@ -29,18 +30,6 @@ void draw_blue_frame(Canvas& canvas, const Rect& box) {
     canvas.fill(box, {12, 30, 116});
     canvas.frame(box, {34, 52, 138}, 3);
     canvas.frame(box, {252, 252, 255}, 2);
-}
-
-// When a text has more than `most` lines, the last one that is left ends in "...".
-std::vector<std::string> first_lines(const Font& font, std::string_view text, int width, std::size_t most) {
-    std::vector<std::string> lines = wrap_words(font, text, width);
-    if (lines.size() <= most) return lines;
-    lines.resize(most);
-    std::string& last = lines.back();
-    last = ellipsize(font, last + "...", width);
-    last.erase(last.find_last_not_of(". ") + 1);
-    last += "...";
-    return lines;
 }
 
 } // namespace

@@ -20,7 +20,7 @@ Point anchor_over(const View& view, Point corner) {
 struct Name {
     WrittenPlate plate;
     Point anchor;
-    bool gives_quests = false;
+    bool is_player = false, gives_quests = false;
 };
 
 // Half of the trees and rocks are only there to be looked at. Those that give something, and the places where something
@@ -52,8 +52,8 @@ std::vector<Name> names_in(const FrameContext& frame) {
     const auto add = [&](const Nameplate& plate, Tile tile, PointF offset, bool gives_quests = false) {
         const Point corner = tile_corner(frame, tile, offset);
         if (!nearby.contains(corner)) return;
-        names.push_back(
-            {WrittenPlate(frame.fonts, plate, frame.view.tile_size()), anchor_over(frame.view, corner), gives_quests});
+        names.push_back({WrittenPlate(frame.fonts, plate, frame.view.tile_size()), anchor_over(frame.view, corner),
+                         plate.is_player, gives_quests});
     };
     const auto add_player = [&](const PlayerFigure& figure, bool is_local) {
         if (!is_seen(frame.scene, figure)) return;
@@ -82,10 +82,12 @@ void draw_names(const FrameContext& frame) {
     constexpr int GAP = 3; // else two neighbours would read as one
     std::vector<Rect> areas;
     for (const Name& name : names) areas.push_back(name.plate.area(name.anchor).inset(-GAP, 0));
-    const std::vector<int> raised = keep_apart(areas);
+    const std::vector<std::optional<int>> raised = keep_apart(areas);
     for (std::size_t i = 0; i < names.size(); ++i) {
-        names[i].plate.draw(frame.canvas, names[i].anchor - Point{0, raised[i]});
-        if (names[i].gives_quests) frame.quest_givers.push_back(areas[i].moved(0, -raised[i]));
+        const int up = raised[i].value_or(0);
+        // Without room players keep their names, whoever else is there has none.
+        if (raised[i] || names[i].is_player) names[i].plate.draw(frame.canvas, names[i].anchor - Point{0, up});
+        if (names[i].gives_quests) frame.quest_givers.push_back(areas[i].moved(0, -up));
     }
 }
 

@@ -40,8 +40,9 @@ TEST(Leaderboards, ScrollThroughAHundredAndSurviveNonsense) {
     json::array best;
     for (int i = 1; i <= 150; ++i) best.push_back({{"name", fmt::format("P{}", i)}, {"exp", i}, {"time_played", 3725}});
     const std::int64_t ahead = to_epoch_ms(ann.net().wall_time() + 1min);
-    ann.hears(
-        {{"type", "leaderboard_data"}, {"ts", ahead}, {"data", {{"exp", best}, {"time_played", best}, {"kills", 3}}}});
+    ann.hears({{"type", "leaderboard_data"},
+               {"ts", ahead},
+               {"data", {{"exp", best}, {"time_played", best}, {"deaths", best}, {"kills", 3}}}});
     EXPECT_TRUE(ann.shows("(updated 0s ago)") && ann.shows("1. P1 - 1 xp (Lv 1)"));
     ann.wheel(-500);
     EXPECT_TRUE(ann.shows("100. P100") && !ann.shows("P101"));
@@ -49,6 +50,9 @@ TEST(Leaderboards, ScrollThroughAHundredAndSurviveNonsense) {
     EXPECT_FALSE(ann.shows("P100"));
     ann.click("Time");
     EXPECT_TRUE(ann.shows("1. P1 - 1h 2m"));
+    ann.wheel(-500);
+    ann.press(Key::left);
+    EXPECT_TRUE(ann.shows("1. P1 - 0 deaths"));
     ann.click("Kills");
     EXPECT_TRUE(ann.shows("No entries yet."));
 

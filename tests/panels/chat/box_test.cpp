@@ -202,6 +202,25 @@ TEST_F(Chat, ToastsKeepAboveTheBarAndASpokenLine) {
     EXPECT_LT(ann.place_of("line 9").value().bottom(), ann.place_of("Hesta").value().y);
 }
 
+TEST_F(Chat, WithAPanelOpenANoticeIsReadFromItsBeginning) {
+    const std::string news = "You have been removed from Bertram's party.";
+    ground.use_phones({1280, 768});
+    Guest& phone = ground.join("Bob");
+    for (Guest* guest : {&ann, &phone}) {
+        guest->open_menu("PARTY");
+        hear(*guest, "Is anybody there?", "Cyd");
+        hear(*guest, news, "Server");
+        guest->frame();
+        guest->photograph(guest == &phone ? "chat_notice_phone" : "chat_notice");
+        EXPECT_TRUE(guest->shows("Server: You have been"));
+        EXPECT_EQ(guest->shows("..."), guest == &phone);
+        hear(*guest, news + " " + news + " " + news + " " + news, "Server");
+        guest->frame();
+        guest->photograph(guest == &phone ? "chat_notice_phone_long" : "chat_notice_long");
+        EXPECT_TRUE(guest->shows("Server: You have been") && guest->shows("...") && !guest->shows("Cyd"));
+    }
+}
+
 TEST_F(Chat, ScrollsOverAllThatIsKeptAndCopies) {
     enlarge(ann);
     for (int i = 0; i <= 200; ++i) hear(ann, "line " + std::to_string(i) + ".");

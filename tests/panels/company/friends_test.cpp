@@ -36,7 +36,6 @@ TEST(Friends, AreMadeByKeyOrByClick) {
     ask(bob, "Ann");
     ask(cyd, "Ann");
     EXPECT_TRUE(ann.reads("Friend request from Bob"));
-    EXPECT_EQ(ann.grip(), Grip::halts);
     ann.photograph("friends_request");
 
     ann.key_down(Key::enter);
@@ -97,11 +96,20 @@ TEST(Friends, ARequestTakesNoKeyThatWasMeantForTheChat) {
         ground.pass(2s);
         strikes(key, 8);
         EXPECT_EQ(ann.sent("friend_decline").size() + ann.sent("friend_accept").size(), 0u);
-        EXPECT_TRUE(ann.shows("Friend request from Bob"));
     }
     EXPECT_TRUE(ann.reads("Friend request from Bob"));
     ann.press(Key('n'));
     EXPECT_EQ(ann.sent("friend_decline").size(), 1u);
+}
+
+TEST(Friends, WhoIsAskedAgainAndAgainWalksOn) {
+    Playground ground;
+    Guest& ann = ground.join("Ann");
+    for (const char* name : {"Bob", "Cyd", "Dot"}) ann.hears({{"type", "friend_request"}, {"from", name}});
+    ann.reads("Friend request from Bob");
+    ann.hold(Key('s'), 1s);
+    EXPECT_FALSE(ann.sent("move").empty());
+    EXPECT_TRUE(ann.shows("Friend request from Bob"));
 }
 
 TEST(Friends, NoNoticeHidesWhoIsAsking) {
@@ -122,7 +130,8 @@ TEST(Friends, EscapeDeclinesFirstAndThenCloses) {
     ann.hears({{"type", "friend_list"}, {"friends", many}});
     ann.press(Key('f'));
     EXPECT_FALSE(ann.shows("friend_m"));
-    ann.wheel(-5);
+    ann.wheel(-1);
+    for (int i = 0; i < 4; ++i) ann.press(Key::down);
     EXPECT_TRUE(ann.shows("friend_d") && ann.shows("friend_o"));
 
     ann.hears({{"type", "friend_request"}, {"from", "Bob"}});

@@ -163,11 +163,12 @@ TEST_F(AnInvitation, WaitsBehindWhateverHasTheKeys) {
     EXPECT_TRUE(bob.shows("Accept") && bob.shows("Party invite from Cyd."));
 
     bob.hears({{"type", "friend_request"}, {"from", "Dot"}});
-    bob.reads("Friend request from Dot");
-    bob.press(Key::enter);
-    EXPECT_EQ(answers(), Answers()) << "the question that holds him comes first";
-    EXPECT_THAT(bob.sent("friend_accept"), SizeIs(1));
-    EXPECT_TRUE(bob.shows("Party invite from Cyd."));
+    EXPECT_TRUE(bob.reads("Party invite from Cyd.") && !bob.shows("Friend request from Dot")) << "that can wait";
+    bob.press(Key('n'));
+    EXPECT_TRUE(bob.reads("Party invite from Ann."));
+    bob.press(Key('n'));
+    EXPECT_EQ(answers(), Answers(0, 2));
+    EXPECT_TRUE(bob.reads("Friend request from Dot"));
 }
 
 TEST_F(AnInvitation, WhatWasMeantForTheMapAnswersNothing) {

@@ -1,6 +1,10 @@
 #include <gtest/gtest.h>
 
+#include <set>
+
+#include "play/play.h"
 #include "tools/playground.h"
+#include "world/world.h"
 
 namespace qm {
 namespace {
@@ -23,6 +27,24 @@ TEST(QuestTracker, TheReadyOnesComeFirstAndNoBlockCoversAnother) {
     ann.photograph("quest_tracker");
     ann.press(Key('q'));
     EXPECT_FALSE(ann.shows("Quests"));
+}
+
+TEST(QuestTracker, LetsThePlayerSeeHimselfBehindIt) {
+    Playground ground;
+    Guest& ann = ground.join("Ann");
+    json::object active;
+    for (const char last : std::string_view("abcdfgh")) active[std::string("story_") + last] = json::object();
+    ann.hears({{"type", "quest_state"}, {"state", {{"active", active}}}});
+    ann.go_to("wendlemoor", {61, 22}); // where the map ends, and the picture no longer moves with her
+    ann.press(Key('q'));
+    ASSERT_TRUE(ann.shows("Howls on the Road"));
+    const Image picture = ann.picture();
+    const Rect herself = ann.play().world.on_screen("Ann", picture.size()).value();
+    std::set<Pixel> colours;
+    for (int y = herself.y; y < herself.bottom(); ++y) {
+        for (int x = herself.x; x < herself.right(); ++x) colours.insert(picture.at(x, y));
+    }
+    EXPECT_GT(colours.size(), 100u) << "letters on the list's own ground have a few";
 }
 
 } // namespace
