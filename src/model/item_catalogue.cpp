@@ -30,9 +30,9 @@ struct Row {
 //   rarity   follows the level: common up to 3, uncommon up to 7, rare up to 10, epic beyond. Aegis Bulwark and the two
 //            pieces of fancy dress are the exceptions.
 //   price    grows with the level, and nothing gives more for less than a later piece of its class and slot. A piece of
-//            a set counts with its share of the set's bonus. Shops buy for half the price. Materials are cheap, so
-//            that gear is worth more than what it is made of: gen_data --check looks at every recipe for it. Only the
-//            Arcane Lantern isn't.
+//            a set counts with its share of the set's bonus. Shops buy for half the price. Materials cost 8 to 32 when
+//            common, 20 to 60 when uncommon and 32 to 82 when rare. So gear is worth more than what it is made of,
+//            which gen_data --check watches; only the Arcane Lantern isn't.
 //   bonus    warriors DEF and STR; mages INT, MDEF and MP; clerics MDEF and INT; thieves SPD and LCK; archers STR, LCK
 //            and SPD. Shoes also make others than thieves fast.
 // Recipes for gear without one of its own are made from slot, level, rarity and tags (rules/recipes.cpp), and stand in
