@@ -84,7 +84,7 @@ constexpr Row CRAFTING[] = {
 
 constexpr Row COOKING[] = {
     {"Cooked Fish",      "Raw Fish 1, Herb Bundle 1",                            16,  6, common},
-    {"Fruit Skewer",     "Strawberries 2, Blueberries 2, Herb Bundle 1",         18,  7, common, "Fruit Skewer"},
+    {"Fruit Skewer",     "Strawberries 2, Blueberries 2, Herb Bundle 1",         18,  7, common},
     {"Hearty Stew",      "Raw Fish 2, Herb Bundle 1, Resin 1",                   26, 10, uncommon},
     {"Cure Blind",       "Herb Bundle 1, Resin 2",                               20,  9, common},
     {"Antidote",         "Herb Bundle 1, Resin 2",                               20,  9, common},

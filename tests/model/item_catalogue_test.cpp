@@ -85,8 +85,7 @@ TEST(ItemCatalogue, GearKeepsToItsTier) {
         {9, {"rare", {260, 460}, {6, 7}}},     {10, {"rare", {300, 520}, {}}},      {11, {"epic", {640, 700}, {}}},
         {12, {"epic", {780, 900}, {9, 12}}},
     };
-    const std::set<std::string> exceptions{"Party Hat", "Bunny Slippers", "Aegis Bulwark", "Scout Pants",
-                                           "Arcane Lantern"};
+    const std::set<std::string> exceptions{"Party Hat", "Bunny Slippers", "Aegis Bulwark", "Scout Pants"};
     for (const auto& [item, jobclass] : all_gear()) {
         if (exceptions.contains(item->name)) continue;
         const Tier& tier = tiers.at(item->level_req);
@@ -122,7 +121,6 @@ TEST(ItemCatalogue, GearHelpsItsClass) {
 TEST(ItemCatalogue, NothingGivesMoreForLessThanALaterPiece) {
     const std::vector<Gear> gear = all_gear();
     for (const auto& [early, jobclass] : gear) {
-        if (early->name == "Arcane Lantern") continue; // a ring goes into it that is worth more than any lantern
         for (const auto& [late, other_class] : gear) {
             if (jobclass.empty() || jobclass != other_class || early->slot != late->slot) continue;
             if (early->level_req >= late->level_req) continue;
@@ -132,12 +130,14 @@ TEST(ItemCatalogue, NothingGivesMoreForLessThanALaterPiece) {
     }
 }
 
-// What they cost follows from what is made of them: gen_data --check does the sums.
-TEST(ItemCatalogue, MaterialsAreOfEveryRarity) {
+TEST(ItemCatalogue, MaterialsCostWhatTheirRarityAllows) {
+    const std::map<std::string, Range> prices{{"common", {8, 32}}, {"uncommon", {20, 60}}, {"rare", {32, 82}}};
     std::map<std::string, int> count;
     for (const qm::CatalogueEntry& entry : qm::item_catalogue()) {
-        if (entry.item->type != "material" || entry.item->has_tag("tool")) continue;
-        ++count[entry.item->rarity];
+        const Item& item = *entry.item;
+        if (item.type != "material" || item.has_tag("tool")) continue;
+        ++count[item.rarity];
+        EXPECT_TRUE(within(item.price, prices.at(item.rarity))) << item.name << " costs " << item.price;
     }
     EXPECT_EQ(count, (std::map<std::string, int>{{"common", 28}, {"uncommon", 18}, {"rare", 11}}));
 }
