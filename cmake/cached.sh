@@ -3,6 +3,9 @@
 # that uses it. So its checksum is taken once, when it is made. What was compiled for one checkout serves every other one.
 set -e
 CCACHE_BASEDIR=$(cd "$(dirname "$0")/.." && pwd)
+# A dependency file has a sign before a blank and its like. So ccache doesn't find this folder in there, and other checkouts
+# would watch the headers in here.
+case $CCACHE_BASEDIR in *[!A-Za-z0-9/._+@-]*) exec "$@" ;; esac
 export CCACHE_BASEDIR CCACHE_NOHASHDIR=1
 export CCACHE_DEPEND=1 CCACHE_PCH_EXTSUM=1 CCACHE_SLOPPINESS=pch_defines,time_macros
 for word; do

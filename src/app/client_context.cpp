@@ -3,11 +3,11 @@
 namespace qm {
 namespace {
 
-// Without a pack the loose files may serve. When not even the letters are among them, this throws what is wrong with
-// the pack.
+// Without a pack, or the pass phrase of one, the loose files may serve. When not even the letters are among them, this
+// throws what is wrong with the pack.
 Assets usable_assets() {
     Assets assets = Assets::find();
-    if (!assets.pack()) assets.read_bytes(Fonts::DEFAULT_FILE);
+    if (!assets.pack() || assets.exists(Fonts::DEFAULT_FILE)) assets.read_bytes(Fonts::DEFAULT_FILE);
     return assets;
 }
 

@@ -107,7 +107,14 @@ std::string Assets::read_bytes(std::string_view path) const {
         }
     }
     if (!pack_) throw no_pack_;
-    return pack_->read(*name);
+    try {
+        return pack_->read(*name);
+    } catch (const AssetError& error) {
+        if (error.fault != AssetFault::format) throw;
+        throw AssetError(
+            error.fault,
+            fmt::format("{} QMPAK_SECRET stands in client.env, which belongs beside the program.", error.what()));
+    }
 }
 
 std::string Assets::read_text(std::string_view path) const {

@@ -2,11 +2,25 @@
 #include <csignal>
 #include <cstdlib>
 
+#include "base/assets.h"
 #include "base/log.h"
 #include "rules/skilltree_catalog.h"
 #include "server/common/kept_memory.h"
 #include "server/common/log_writer.h"
 #include "server/listener.h"
+
+namespace {
+
+// A pack that is there and can't be read ends the program.
+void find_out_why_there_are_no_skills() {
+    try {
+        qm::Assets::find().read_bytes("skills.txt");
+    } catch (const qm::AssetError& error) {
+        if (error.fault != qm::AssetFault::not_found) throw;
+    }
+}
+
+} // namespace
 
 int main() {
     std::signal(SIGPIPE, SIG_IGN);
@@ -18,6 +32,7 @@ int main() {
         const qm::ServerSettings settings = qm::read_server_settings();
         const auto skills = qm::load_skilltree_catalog();
         if (skills->abilities.empty()) {
+            find_out_why_there_are_no_skills();
             qm::log_line(
                 "[SKILLTREE][SERVER][WARN] Catalog loaded with 0 abilities. source='{}'. Ensure server has skills.txt "
                 "or "

@@ -68,16 +68,21 @@ TEST_F(AssetsTest, FindsItsFilesThroughTheSettings) {
     EXPECT_EQ(found.read_bytes("sounds/hit.ogg"), "hit");
     EXPECT_EQ(found.read_bytes("lines.txt"), "a\r\nb\rc\n");
 
-    // A damaged pack leaves the loose files usable, and is named by whoever needs it.
+    // A pack that can't be read leaves the loose files usable, and is named by whoever needs it.
+    const auto expect_loose_only = [](const char* fault) {
+        const Assets loose_only = Assets::find();
+        EXPECT_EQ(loose_only.read_bytes("lines.txt"), "a\r\nb\rc\n");
+        try {
+            loose_only.read_bytes("sounds/hit.ogg");
+            ADD_FAILURE() << fault;
+        } catch (const AssetError& error) {
+            EXPECT_THAT(error.what(), testing::HasSubstr(fault));
+        }
+    };
+    ::setenv("QMPAK_SECRET", "", 1);
+    expect_loose_only("stands in client.env");
     folder.write("assets.pak", "no pack");
-    const Assets loose_only = Assets::find();
-    EXPECT_EQ(loose_only.read_bytes("lines.txt"), "a\r\nb\rc\n");
-    try {
-        loose_only.read_bytes("sounds/hit.ogg");
-        ADD_FAILURE();
-    } catch (const AssetError& error) {
-        EXPECT_STREQ(error.what(), "assets.pak has wrong magic.");
-    }
+    expect_loose_only("assets.pak has wrong magic.");
     for (const char* name : {"QM_ASSET_DIR", "QMPAK_PATH", "QMPAK_SECRET"}) ::unsetenv(name);
 }
 

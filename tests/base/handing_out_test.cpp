@@ -80,6 +80,7 @@ TEST_F(HandingOut, RefusesWithTheReason) {
     const std::pair<const char*, const char*> cases[] = {
         {"./serve 192.168.0.300", "\"192.168.0.300\" is neither a name nor an address"},
         {"tools/make_client linux 192.168.0.300", "\"192.168.0.300\" is no name or address"},
+        {"tools/make_client linux fd00:78::1", "\"fd00:78::1\" is no name or address"},
         {"tools/make_client linux a.example:99999", "\"a.example:99999\" is no name or address"},
         {"QM_LISTEN_PORT=65536 ./serve a.example", "QM_LISTEN_PORT is \"65536\", which is no port"},
         {"QM_LISTEN_PORT=1 QM_TLS_CERT=/nope.pem ./serve a.example", "QM_TLS_CERT names /nope.pem, and no"},

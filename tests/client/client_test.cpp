@@ -385,6 +385,11 @@ TEST_F(ClientTest, TheNameIsRememberedThoughTheSaveFolderHasGone) {
 TEST_F(ClientTest, WithoutItsDataItEndsWithThePacksError) {
     write_atomically(data_ / "assets.pak", "no pack");
     EXPECT_THROW(start(), AssetError);
+
+    const test::TempFolder letters;
+    letters.write(Fonts::DEFAULT_FILE, "letters");
+    write_asset_pack(letters.path(), data_ / "assets.pak", "another pass phrase");
+    EXPECT_THROW(start(), AssetError);
 }
 
 } // namespace

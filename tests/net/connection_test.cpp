@@ -193,7 +193,12 @@ TEST(Connection, TrustsWhatItsFileHoldsWhoeverSignedIt) {
         set -e
         for_host own localhost
         openssl x509 -in own.crt -signkey own.key -days -1 -out expired.crt
-        cp own.key expired.key
+        printf '%s\n' [ca] default_ca=ca database=list new_certs_dir=. rand_serial=1 policy=any [any] >ca
+        touch list
+        openssl ca -config ca -batch -ss_cert own.crt -cert own.crt -keyfile own.key -preserveDN -md sha256 -notext \
+            -startdate 20900101000000Z -enddate 20910101000000Z -extfile <(echo subjectAltName=DNS:localhost) \
+            -out early.crt 2>>log
+        for name in expired early; do cp own.key $name.key; done
         issue root
         issue middle -CA root.crt -CAkey root.key
         for name in signed renewed; do for_host $name localhost -CA middle.crt -CAkey middle.key; done
@@ -215,7 +220,9 @@ TEST(Connection, TrustsWhatItsFileHoldsWhoeverSignedIt) {
     for (const Case& c : {
              Case{"own", "own"},
              Case{"own", "signed", "is unknown"},
-             Case{"expired", "expired", "has expired"},
+             Case{"expired", "expired"}, // whose clock is wrong plays all the same
+             Case{"early", "early"},
+             Case{"early", "signed", "is unknown"},
              Case{"signed", "signed"}, // its root stands in no file
              Case{"signed", "root"},
              Case{"signed", "own", "is unknown"},
