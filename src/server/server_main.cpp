@@ -11,13 +11,22 @@
 
 namespace {
 
-// A pack that is there and can't be read ends the program.
-void find_out_why_there_are_no_skills() {
+// Without the list the server only warns. A pack that is there and can't be read ends it.
+void load_abilities() {
+    const qm::SkilltreeCatalogPtr skills = qm::load_skilltree_catalog();
+    if (!skills->abilities.empty()) {
+        return qm::log_line("[SKILLTREE][SERVER] catalog abilities={} source='{}'", skills->abilities.size(),
+                            skills->source_path);
+    }
     try {
         qm::Assets::find().read_bytes("skills.txt");
     } catch (const qm::AssetError& error) {
         if (error.fault != qm::AssetFault::not_found) throw;
     }
+    qm::log_line(
+        "[SKILLTREE][SERVER][WARN] Catalog loaded with 0 abilities. source='{}'. "
+        "Ensure server has skills.txt or data/skills.txt.",
+        skills->source_path);
 }
 
 } // namespace
@@ -30,18 +39,7 @@ int main() {
         const qm::fs::path folder = qm::program_folders().back();
         qm::load_environment_file(folder);
         const qm::ServerSettings settings = qm::read_server_settings();
-        const auto skills = qm::load_skilltree_catalog();
-        if (skills->abilities.empty()) {
-            find_out_why_there_are_no_skills();
-            qm::log_line(
-                "[SKILLTREE][SERVER][WARN] Catalog loaded with 0 abilities. source='{}'. Ensure server has skills.txt "
-                "or "
-                "data/skills.txt.",
-                skills->source_path);
-        } else {
-            qm::log_line("[SKILLTREE][SERVER] catalog abilities={} source='{}'", skills->abilities.size(),
-                         skills->source_path);
-        }
+        load_abilities();
         qm::Listener listener(settings, {folder, qm::find_data_root(settings, folder), "data"});
         return listener.run() ? EXIT_SUCCESS : EXIT_FAILURE;
     } catch (const std::exception& error) {
