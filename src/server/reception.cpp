@@ -191,6 +191,7 @@ void Reception::update(Moment now) {
     if (now.tick >= next_second_) {
         next_second_ = now.tick + std::chrono::seconds(1);
         server_.outbox.close_stuck(now.tick);
+        server_.downloads.update(now.tick);
         guarded("[SERVER][RESOLVE][WATCHDOG][WARN]", [&] { watch_turns(server_, now.tick); });
         guarded("[SERVER][BATTLE][WATCHDOG][WARN]", [&] { watch_endings(server_, now); });
     }
