@@ -41,7 +41,6 @@ void Sessions::close(SessionId id, Tick now) {
     Session* session = find(id);
     if (!session) return;
     if (session->logged_in()) {
-        played_from_.put(session->ip, true, now);
         played_from_.put(session->ip + ' ' + session->player, true, now);
     }
     if (const auto player = players_.find(lower(session->player)); player != players_.end() && player->second == id) {
@@ -57,12 +56,6 @@ Session* Sessions::of_player(std::string_view name) const {
     if (player == players_.end()) return nullptr;
     Session* session = find(player->second);
     return session && !session->closing ? session : nullptr;
-}
-
-bool Sessions::has_players_at(const std::string& ip, Tick now) const {
-    bool plays = played_from_.find(ip, now).has_value();
-    each([&](const Session& session) { plays |= session.logged_in() && session.ip == ip; });
-    return plays;
 }
 
 bool Sessions::log_in(Session& session, const std::string& player) {

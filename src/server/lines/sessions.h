@@ -71,6 +71,7 @@ struct Session {
     bool has_pinged = false;
     bool is_noted = true;     // the log tells of his coming, his refusals and his going
     bool has_guessed = false; // a wrong password came from it
+    int bad_lines = 0;        // that were no JSON
     Tick came{}, last_heard{};
     bool awaits_list = false; // the client wants the list of players; it comes no sooner than `next_list`
     bool wants_looks = false; // with the players' looks in that list
@@ -97,9 +98,7 @@ public:
     // connection is closing.
     Session* of_player(std::string_view name) const;
 
-    // Whether somebody is logged in from this address, or was within the last day.
-    bool has_players_at(const std::string& ip, Tick now) const;
-    // Whether this player was, and has gone.
+    // Whether this player was logged in from this address within the last day, and has gone.
     bool has_played_from(const std::string& ip, const std::string& player, Tick now) const {
         return played_from_.find(ip + ' ' + player, now).has_value();
     }
@@ -128,7 +127,7 @@ private:
     std::vector<std::uint32_t> free_slots_;
     std::vector<SessionId> order_;
     std::unordered_map<std::string, SessionId> players_; // by the name in lower case
-    // The addresses of those who have gone, once alone and once with the name.
+    // Address and name of those who have gone.
     ExpiringMap<std::string, bool, Tick> played_from_{std::chrono::hours(24)};
     std::uint32_t last_serial_ = 0;
 };
