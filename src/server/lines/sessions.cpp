@@ -22,7 +22,7 @@ Session& Sessions::open(std::unique_ptr<Channel> channel, std::string ip, std::s
     session->channel = std::move(channel);
     session->ip = std::move(ip);
     session->peer = std::move(peer);
-    session->came = session->last_heard = now.tick;
+    session->last_heard = now.tick;
     const std::string stranger = "#" + std::to_string(last_serial_);
     session->allowance = {purses.of(stranger, Purses::FOR_ONE), purse_of_address(session->ip),
                           purses.of(ASIDE + stranger, Purses::SET_ASIDE_AT_THE_FORM)};
@@ -37,12 +37,9 @@ std::shared_ptr<Purse> Sessions::purse_of_address(const std::string& ip) {
     return is_this_machine(ip) ? nullptr : purses.of(ip, Purses::FOR_ADDRESS);
 }
 
-void Sessions::close(SessionId id, Tick now) {
+void Sessions::close(SessionId id) {
     Session* session = find(id);
     if (!session) return;
-    if (session->logged_in()) {
-        played_from_.put(session->ip + ' ' + session->player, true, now);
-    }
     if (const auto player = players_.find(lower(session->player)); player != players_.end() && player->second == id) {
         players_.erase(player);
     }
