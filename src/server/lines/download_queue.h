@@ -18,9 +18,9 @@ public:
     static constexpr auto HOLDS_UP = std::chrono::minutes(1);
 
     // Calls `begin` when it is the session's turn, which may be now.
-    void add(const Session& session, std::function<void()> begin) {
+    void add(const Session& session, Tick now, std::function<void()> begin) {
         downloads_.push_back({session.id, session.ip, std::move(begin), {}});
-        begin_next();
+        update(now);
     }
     // The session's download is over, or it has gone.
     void remove(SessionId id) {

@@ -10,14 +10,13 @@ using testing::ElementsAre;
 TEST(DownloadQueue, ThreeOfAnAddressBeginAtOnceAndNobodyWaitsForSlowOnes) {
     DownloadQueue queue;
     std::vector<std::uint32_t> begun;
+    Tick now(1h);
     const auto asks = [&](std::uint32_t who, const char* ip) {
         Session session;
         session.id = {who, 1};
         session.ip = ip;
-        queue.add(session, [&begun, who] { begun.push_back(who); });
+        queue.add(session, now, [&begun, who] { begun.push_back(who); });
     };
-    Tick now(1h);
-    queue.update(now);
     for (const std::uint32_t who : {1, 2, 3, 4, 5, 6}) asks(who, "10.0.0.1");
     asks(7, "10.0.0.2");
     EXPECT_THAT(begun, ElementsAre(1, 2, 3, 7));
