@@ -81,26 +81,22 @@ Reception::HandshakeId Reception::begins_handshake(const std::string& ip, std::f
     return in_handshake_.insert(in_handshake_.end(), {ip, std::move(close)});
 }
 
-// Whoever is in the midst of a login, a registration or a download stays.
-bool Reception::makes_room(const std::string& ip) {
+// Whoever is in the midst of a login, a registration or a download goes last.
+void Reception::make_room(const std::string& ip) {
     std::ptrdiff_t strangers = 0;
     Session* oldest = nullptr;
     server_.sessions.each([&](Session& session) {
         if (session.logged_in() || session.closing || session.ip != ip) return;
         ++strangers;
-        if (!oldest && !session.on_hold) oldest = &session;
+        if (!oldest || (oldest->on_hold && !session.on_hold)) oldest = &session;
     });
-    if (strangers < MOST_STRANGERS || is_this_machine(ip)) return true;
-    if (oldest) {
-        Outbox::close(*oldest, "it makes room for the next one from its address");
-    } else {
-        ++unnoted_[ip];
-    }
-    return oldest;
+    if (strangers < MOST_STRANGERS || is_this_machine(ip)) return;
+    Outbox::close(*oldest, "it makes room for the next one from its address");
 }
 
 SessionId Reception::connected(std::unique_ptr<Channel> channel, std::string ip, std::string peer, Moment now) {
-    if (!admits(ip, now.tick) || !makes_room(ip)) return {};
+    if (!admits(ip, now.tick)) return {};
+    make_room(ip);
     Session& session = server_.sessions.open(std::move(channel), std::move(ip), std::move(peer), now);
     session.is_noted = server_.budgets.comings.spend(session.ip, now.tick) == 0ms;
     if (session.is_noted) {

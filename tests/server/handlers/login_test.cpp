@@ -230,9 +230,10 @@ TEST(Login, TheOldestStrangerMakesRoomForHisNeighbours) {
     EXPECT_FALSE(busy.closed());
     EXPECT_FALSE(far.closed());
 
+    // As when somebody fills the address with slow downloads.
     table.server->sessions.each([](Session& session) { session.on_hold = true; });
-    EXPECT_FALSE(table.connect("10.0.0.1").id);
-    EXPECT_TRUE(table.connect("10.0.0.2").id);
+    EXPECT_TRUE(table.connect("10.0.0.1").id);
+    EXPECT_TRUE(busy.closed());
 }
 
 TEST(Login, ThoseWhoNeverFinishTheirHandshakeMakeRoomToo) {
