@@ -26,7 +26,7 @@ constexpr std::size_t LONGEST_LINE_OF_A_STRANGER = 64 * 1024;
 // Of keys that stand in the same table. A bag with a thousand things has some hundred thousand, and so has each table
 // that is as long as a character's may be.
 constexpr std::size_t MOST_PAIRS = 2'000'000, MOST_PAIRS_OF_A_STRANGER = 1'000;
-constexpr int MOST_BAD_LINES = 3;
+constexpr int MOST_BAD_LINES = 3;           // of one connection
 constexpr std::size_t COST_OF_A_LINE = 200; // in bytes, beside its own: short ones cost the server something too
 
 // Only a player's own sheet takes more than a whole character does, and that is one long text. All else isn't even
