@@ -1,5 +1,5 @@
-// The folder for what the client keeps on this machine: the options of each character, the remembered name, the hour of
-// the game's day, and the sheets that other players drew.
+// The folder for what the client keeps on this machine: the options of each character, the remembered name, the login
+// keys, the hour of the game's day, and the sheets that other players drew.
 #pragma once
 
 #include <optional>

@@ -51,7 +51,7 @@ std::span<const CharacterKey> character_keys() {
 
         // Who he is. An update never changes it.
         {"player_id",              WHO,     "wn-", LACKS,  nullptr,         HIMSELF, text(&P::id)},
-        {"uuid",                   WHO,     "wn-", SAME,   nullptr,         HIMSELF, text(&P::uuid)},
+        {"uuid",                   WHO,     "wn-", LACKS,  nullptr,         HIMSELF, text(&P::uuid)},
         {"username",               WHO,     "wnu", LACKS,  nullptr,         ALL,     text(&P::name)},
         {"name",                   WHO,     "-nu", LACKS,  nullptr,         HIMSELF,
             older_than("username", text(&P::name))},

@@ -13,6 +13,7 @@
 #include "characters/snapshot.h"
 #include "characters/username.h"
 #include "model/job_class.h"
+#include "net/login_keys.h"
 #include "net/packets/fight_packets.h"
 #include "net/picture/clock_memory.h"
 
@@ -208,7 +209,7 @@ void NetworkClient::send(json::object packet) {
         log_line("[NET][SEND][DROP] writer closed/none for pkt_type={}", text_or(packet, "type", ""));
     }
     if (!watcher_) return;
-    packet.erase("password");
+    for (const char* secret : {"password", "login_key"}) packet.erase(secret);
     watcher_(packet);
 }
 
@@ -356,6 +357,8 @@ asio::awaitable<RequestResult> NetworkClient::try_to_log_in(std::string username
 
     json::object packet{
         {"type", "login"}, {"username", username}, {"password", std::move(password)}, {"version", settings_.version}};
+    const std::string key = login_key(settings_.save_folder, host(), username);
+    if (!key.empty()) packet["login_key"] = key;
     // What comes right behind the answer is about the character, so he must be there by then.
     std::function<void(const json::object&)> take_in = [this, username](const json::object& result) {
         enter(result, username);
@@ -370,6 +373,9 @@ asio::awaitable<RequestResult> NetworkClient::try_to_log_in(std::string username
         co_return refusal;
     }
     if (!logged_in()) co_return connected() ? failed(Kind::refused, "The server sent no character.") : lost();
+    if (const json::object* data = find_object(*answer, "data")) {
+        keep_login_key(settings_.save_folder, host(), username, text_or(*data, "login_key", ""));
+    }
     co_return RequestResult();
 }
 

@@ -26,6 +26,7 @@ constexpr std::size_t LONGEST_LINE_OF_A_STRANGER = 64 * 1024;
 // Of keys that stand in the same table. A bag with a thousand things has some hundred thousand, and so has each table
 // that is as long as a character's may be.
 constexpr std::size_t MOST_PAIRS = 2'000'000, MOST_PAIRS_OF_A_STRANGER = 1'000;
+constexpr int MOST_BAD_LINES = 3;           // of one connection
 constexpr std::size_t COST_OF_A_LINE = 200; // in bytes, beside its own: short ones cost the server something too
 
 // Only a player's own sheet takes more than a whole character does, and that is one long text. All else isn't even
@@ -43,18 +44,10 @@ void write_down_malformed(GameServer& server, const Session& session, std::strin
                           fmt::format("[LOGGING ERROR] Failed to write log for {}: {}", session.ip, entry.error));
 }
 
+// Only this connection ends: a browser sends such lines too, and whoever else comes from its address has done nothing.
 void note_malformed(GameServer& server, Session& session, std::string_view line, Moment now) {
-    const std::string& ip = session.ip;
-    if (server.budgets.bad_lines.spend(ip, now.tick) == 0ms) write_down_malformed(server, session, line, now);
-    if (!server.bans.is_one_too_many(ip)) return;
-    // Who plays behind the same router, or comes back to it, has done nothing. And who tries the protocol by hand on
-    // the server's own machine must not lock out the game that runs there.
-    if (!is_this_machine(ip) && !server.sessions.has_players_at(ip, now.tick)) {
-        server.bans.ban_shortly(ip, now.tick);
-        server.tell_community(BotPath::game_log,
-                              fmt::format("[BAN] IP {} exceeded malformed packet limit, banning for an hour.", ip));
-    }
-    Outbox::close(session, "too many malformed lines");
+    if (server.budgets.bad_lines.spend(session.ip, now.tick) == 0ms) write_down_malformed(server, session, line, now);
+    if (++session.bad_lines >= MOST_BAD_LINES) Outbox::close(session, "too many malformed lines");
 }
 
 void handle_packet(const Visit& visit, std::size_t length, Work& work) {
@@ -71,7 +64,7 @@ void drop(GameServer& server, Session& session, std::size_t length, std::string_
 } // namespace
 
 bool Reception::admits(const std::string& ip, Tick now) {
-    if (server_.bans.banned(ip, now)) {
+    if (server_.bans.banned(ip)) {
         if (server_.budgets.ban_notices.spend(ip, now) == 0ms) {
             server_.tell_community(BotPath::game_log, fmt::format("[BAN] Rejected connection from banned IP: {}", ip));
         }
@@ -88,26 +81,22 @@ Reception::HandshakeId Reception::begins_handshake(const std::string& ip, std::f
     return in_handshake_.insert(in_handshake_.end(), {ip, std::move(close)});
 }
 
-// Whoever is in the midst of a login, a registration or a download stays.
-bool Reception::makes_room(const std::string& ip) {
+// Whoever is in the midst of a login, a registration or a download goes last.
+void Reception::make_room(const std::string& ip) {
     std::ptrdiff_t strangers = 0;
     Session* oldest = nullptr;
     server_.sessions.each([&](Session& session) {
         if (session.logged_in() || session.closing || session.ip != ip) return;
         ++strangers;
-        if (!oldest && !session.on_hold) oldest = &session;
+        if (!oldest || (oldest->on_hold && !session.on_hold)) oldest = &session;
     });
-    if (strangers < MOST_STRANGERS || is_this_machine(ip)) return true;
-    if (oldest) {
-        Outbox::close(*oldest, "it makes room for the next one from its address");
-    } else {
-        ++unnoted_[ip];
-    }
-    return oldest;
+    if (strangers < MOST_STRANGERS || is_this_machine(ip)) return;
+    Outbox::close(*oldest, "it makes room for the next one from its address");
 }
 
 SessionId Reception::connected(std::unique_ptr<Channel> channel, std::string ip, std::string peer, Moment now) {
-    if (!admits(ip, now.tick) || !makes_room(ip)) return {};
+    if (!admits(ip, now.tick)) return {};
+    make_room(ip);
     Session& session = server_.sessions.open(std::move(channel), std::move(ip), std::move(peer), now);
     session.is_noted = server_.budgets.comings.spend(session.ip, now.tick) == 0ms;
     if (session.is_noted) {
@@ -191,6 +180,7 @@ void Reception::update(Moment now) {
     if (now.tick >= next_second_) {
         next_second_ = now.tick + std::chrono::seconds(1);
         server_.outbox.close_stuck(now.tick);
+        server_.downloads.update(now.tick);
         guarded("[SERVER][RESOLVE][WATCHDOG][WARN]", [&] { watch_turns(server_, now.tick); });
         guarded("[SERVER][BATTLE][WATCHDOG][WARN]", [&] { watch_endings(server_, now); });
     }

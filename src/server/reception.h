@@ -28,7 +28,7 @@ public:
     using HandshakeId = std::list<Handshake>::iterator;
     HandshakeId begins_handshake(const std::string& ip, std::function<void()> close);
     void ends_handshake(HandshakeId id) { in_handshake_.erase(id); }
-    // Somebody connected. He gets no session when his address is banned, or has too many in the midst of logging in.
+    // Somebody connected. He gets no session when his address is banned.
     SessionId connected(std::unique_ptr<Channel> channel, std::string ip, std::string peer, Moment now);
     // One line of a session, without its line feed. `complete` is false for what stands behind the last line feed when
     // a stream ends: that is no fault. A line that breaks the rules ends the connection.
@@ -50,8 +50,8 @@ public:
     void flush(Tick now);
 
 private:
-    // Whether somebody may connect from this address. When too many of it are not logged in, the oldest has to go.
-    bool makes_room(const std::string& ip);
+    // Somebody comes from this address. When too many of it are not logged in, the oldest has to go.
+    void make_room(const std::string& ip);
     void refill_allowances();
     void log_comings(Tick now);
     void log_network_figures(Tick now);

@@ -385,6 +385,22 @@ TEST(Connection, LogsInAndOutAsOftenAsOneLikes) {
     }
 }
 
+TEST(Connection, WhoeverHasPlayedHereIsLetInWhileOthersGuess) {
+    const test::TempFolder saves;
+    NetworkSettings here = settings_for(server());
+    here.save_folder = saves.path();
+    for (const char* name : {"Marian", "Martin"}) ASSERT_TRUE(LiveClient(here).join(name).ok());
+    const auto tries = [](const NetworkSettings& settings, const char* password) {
+        LiveClient live(settings);
+        live.finish(live.client.connect());
+        return live.finish(live.client.login("Marian", password)).reason;
+    };
+    for (int i = 0; i < 10; ++i) tries(settings_for(server()), "a guess");
+    EXPECT_THAT(tries(settings_for(server()), "password of Marian"), testing::StartsWith("Too many wrong passwords"));
+    EXPECT_EQ(tries(here, "mistyped"), "Invalid username/password");
+    EXPECT_EQ(tries(here, "password of Marian"), "");
+}
+
 TEST(Connection, WhatComesRightBehindTheLoginIsKept) {
     asio::io_context io;
     asio::ip::tcp::acceptor door(io, {asio::ip::make_address("127.0.0.1"), 0});

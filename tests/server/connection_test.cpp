@@ -91,9 +91,6 @@ TEST_F(Connection, SurvivesWhatIsNoPacket) {
         Ann sends ping seq=1
         Ann expects pong seq=1
     )");
-    EXPECT_THROW(PlayerClient(server_.port(), server_.certificate(), "127.0.0.2").write("x"), std::exception)
-        << "the address is banned";
-
     PlayerClient deep(server_.port(), server_.certificate());
     deep.write(std::string(60'000, '[') + "\n{\"type\":\"version_request\"}\n");
     EXPECT_TRUE(deep.expect("version_info").has_value()) << "one malformed line is forgiven";

@@ -17,9 +17,9 @@ struct HonestCrowd : testing::Test {
         is_let_in = bool_or(seat.last(answer), "success", false);
         return seat;
     }
-    Seat& comes(const std::string& name) {
+    Seat& comes(const std::string& name, const std::string& password = "secret") {
         Seat& seat =
-            asks({{"type", "login"}, {"username", name}, {"password", "secret"}, {"version", "9999"}}, "login_result");
+            asks({{"type", "login"}, {"username", name}, {"password", password}, {"version", "9999"}}, "login_result");
         seat.name = name;
         return seat;
     }
@@ -63,6 +63,17 @@ TEST_F(HonestCrowd, ASchoolClassPlaysBehindOneRouter) {
             if (random.chance(0.04)) kid->says({{"type", "request_player_list"}, {"brief", true}});
             kid->clear();
         }
+    }
+}
+
+// One has forgotten which of his five passwords it was, and mistypes another time.
+TEST_F(HonestCrowd, AClassLogsInAtOnceAndMistypes) {
+    for (int kid = 0; kid < 30; ++kid) {
+        const std::string name = fmt::format("Kid_{}", kid);
+        asks({{"type", "register"}, {"username", name}, {"password", "secret"}}, "register_result").leaves();
+        for (int slip = 0; slip < kid % 6; ++slip) comes(name, fmt::format("secret{}", slip)).leaves();
+        comes(name);
+        EXPECT_TRUE(is_let_in) << name;
     }
 }
 

@@ -6,43 +6,27 @@
 namespace qm {
 namespace {
 
-TEST(Reception, BadLinesShutOutAnAddressForAnHourAndNobodyWhoPlaysThere) {
+TEST(Reception, ThreeBadLinesEndTheConnectionAndShutOutNobody) {
+    Table table;
+    for (int visit = 0; visit < 20; ++visit) {
+        Seat &browser = table.connect("10.0.0.1"), &neighbour = table.connect("10.0.0.1");
+        for (const char* line : {"GET / HTTP/1.1", "", "Host: marrowfen.example", "Accept: */*"}) {
+            EXPECT_FALSE(browser.closed()) << line;
+            browser.writes(line);
+        }
+        EXPECT_TRUE(browser.closed());
+        neighbour.writes("x");
+        EXPECT_FALSE(neighbour.closed());
+    }
+    const std::string written = read_file(table.folder / "log.log").value();
+    EXPECT_LT(std::count(written.begin(), written.end(), '\n'), 40) << "nor do they fill the disk";
+}
+
+TEST(Reception, OfABannedClientWhoKnocksTheLogTellsNowAndThen) {
     const KeptLog log;
     Table table;
-    const auto three_bad_lines = [&](const char* ip) {
-        Seat& seat = table.connect(ip);
-        for (int i = 0; i < 3; ++i) seat.writes("x");
-        return seat.closed();
-    };
-    const auto lets_in = [&](const char* ip) { return bool(table.connect(ip).id); };
-
-    EXPECT_TRUE(three_bad_lines("10.0.0.1"));
-    EXPECT_FALSE(lets_in("10.0.0.1"));
-    EXPECT_TRUE(lets_in("10.0.0.2"));
-    table.now = table.now + 59min;
-    EXPECT_FALSE(lets_in("10.0.0.1"));
-    table.now = table.now + 1min;
-    EXPECT_TRUE(lets_in("10.0.0.1"));
-    EXPECT_FALSE(fs::exists(table.folder / "banned_ips.json")) << "that is for the staff's bans";
-
-    Seat& ann = table.connect("10.0.0.1");
-    ann.says({{"type", "register"}, {"username", "Ann"}, {"password", "secret"}});
-    ann.says({{"type", "login"}, {"username", "Ann"}, {"password", "secret"}, {"version", "1.0"}});
-    for (int i = 0; i < 20; ++i) EXPECT_TRUE(three_bad_lines("10.0.0.1"));
-    EXPECT_TRUE(lets_in("10.0.0.1"));
-    EXPECT_FALSE(ann.closed());
-    ann.leaves();
-    table.now = table.now + 23h;
-    EXPECT_TRUE(three_bad_lines("10.0.0.1"));
-    EXPECT_TRUE(lets_in("10.0.0.1")) << "she may come back";
-    table.now = table.now + 1h;
-    EXPECT_TRUE(three_bad_lines("10.0.0.1"));
-    EXPECT_FALSE(lets_in("10.0.0.1"));
-    const std::string written = read_file(table.folder / "log.log").value();
-    EXPECT_LT(std::count(written.begin(), written.end(), '\n'), 40) << "nor does he fill the disk";
-
     table.server->bans.ban("10.0.0.3");
-    for (int i = 0; i < 1'000; ++i, table.now = table.now + 1500ms) EXPECT_FALSE(lets_in("10.0.0.3"));
+    for (int i = 0; i < 1'000; ++i, table.now = table.now + 1500ms) EXPECT_FALSE(table.connect("10.0.0.3").id);
     EXPECT_EQ(log.count("Rejected connection from banned IP: 10.0.0.3"), 3) << "in 25 minutes";
 }
 

@@ -8,6 +8,7 @@
 #include "server/game/numbered_change.h"
 #include "server/game/work.h"
 #include "server/realm/experience.h"
+#include "server/store/account_link.h"
 
 namespace qm {
 namespace {
@@ -68,6 +69,8 @@ GameServer::GameServer(ServerSettings chosen, ServerFolders places, Loop loop, M
       post_(loop.post) {
     world_file.recall(world_clock, weather, now.tick);
     store.on_save = [this](const PlayerRecord& record) { top_lists.renew(record); };
+    file_workers.run([records = folders.root / "players"] { return who_shares_a_code(records); },
+                     [this, now](const std::vector<std::string>& names) { renew_link_codes(names, now); });
     log_line("[NET][INIT] server_drives_followers={}", settings.server_drives_followers ? "True" : "False");
     log_line("[INIT] {} accounts, characters in {}", accounts.size(), (folders.root / "players").string());
     for (const std::string& name : staff.names()) {
@@ -90,6 +93,15 @@ GameServer::GameServer(ServerSettings chosen, ServerFolders places, Loop loop, M
 }
 
 GameServer::~GameServer() = default;
+
+void GameServer::renew_link_codes(const std::vector<std::string>& names, Moment now) {
+    for (const std::string& name : names) {
+        log_line("[LINK] {} shared a link code with others, and gets his own", name);
+        change_player(name, now, [](PlayerRecord* player) {
+            if (player) player->set("uuid", json::value(new_uuid()));
+        });
+    }
+}
 
 void GameServer::release(Session& session) {
     session.on_hold = false;

@@ -165,6 +165,7 @@ public:
 
 private:
     void hand_out_winnings(PlayerRecord& player);
+    void renew_link_codes(const std::vector<std::string>& names, Moment now);
 
     std::function<void(std::function<void()>)> post_;
     Tick next_places_{}, next_hair_{};

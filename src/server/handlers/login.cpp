@@ -11,6 +11,7 @@
 #include "server/handlers/parties.h"
 #include "server/handlers/placing.h"
 #include "server/realm/public_record.h"
+#include "server/store/login_key.h"
 #include "server/store/updates.h"
 
 namespace qm {
@@ -95,7 +96,8 @@ void enter_game(GameServer& server, Session& session, PlayerRecord loaded, Momen
                       {"quests", *player.fields().if_contains("quests")},
                       {"quest_defs", server.quests.defs_by_id()},
                       {"daily_quest_ids", json::value_from(server.quests.daily_ids())},
-                      {"npcs", server.residents.states()}};
+                      {"npcs", server.residents.states()},
+                      {"login_key", new_login_key(server.accounts.find(name).entry)}};
     answer(server, session, "login_result", true, std::move(data));
     server.outbox.send(session, server.weather.packet(now));
     const json::value* encounters = player.find("encounters_enabled");
@@ -138,16 +140,7 @@ struct Attempt {
     std::string name; // as registered
     std::string version;
     Moment now;
-
-    // What guesses are counted by: nobody can keep a player from logging in elsewhere.
-    std::string guesser() const { return ip + ' ' + name; }
-
-    // Nor may a neighbour who guesses all the time keep him out at home. Who guesses comes anew for each try, or has
-    // been wrong before; the owner stands at the form, and has played from there.
-    bool seems_the_owners(const Session& session) const {
-        return !session.has_guessed && now.tick - session.came >= 10s &&
-               server.sessions.has_played_from(ip, name, now.tick);
-    }
+    std::string guesser = {}; // what his guesses are counted by
 
     void refuse(const std::string& reason, json::object details = {}) const {
         Session* session = server.sessions.find(id);
@@ -160,11 +153,8 @@ struct Attempt {
     }
 
     void password_checked(PasswordCheck check) const {
-        if (!check.matches) {
-            if (Session* session = server.sessions.find(id)) session->has_guessed = true;
-            return refuse("Invalid username/password");
-        }
-        server.budgets.guesses.give_back(guesser());
+        if (!check.matches) return refuse("Invalid username/password");
+        server.budgets.guesses.give_back(guesser);
         if (check.renewed) server.accounts.put(name, std::move(*check.renewed));
         const std::string& required = server.updates.required_version();
         if (version.empty() || version_older(version, required)) {
@@ -227,16 +217,16 @@ void handle_login(const Visit& visit) {
     if (account.kind == Kind::unknown) return attempt.refuse("User not registered");
 
     attempt.name = account.name;
+    // Whoever guesses holds up nobody elsewhere, and not even a neighbour who has played this account before.
+    attempt.guesser = owner_of_login_key(credential(visit.packet, "login_key"), account.entry);
+    if (attempt.guesser.empty()) attempt.guesser = attempt.ip + ' ' + attempt.name;
     Budget& guesses = server.budgets.guesses;
-    if (const auto wait = guesses.spend(attempt.guesser(), visit.now.tick); wait > 0ms) {
-        Budget& aside = server.budgets.guesses_aside;
-        if (!attempt.seems_the_owners(visit.session) || aside.spend(attempt.guesser(), visit.now.tick) > 0ms) {
-            return attempt.refuse("Too many wrong passwords for this name. " + try_later(wait));
-        }
+    if (const auto wait = guesses.spend(attempt.guesser, visit.now.tick); wait > 0ms) {
+        return attempt.refuse("Too many wrong passwords for this name. " + try_later(wait));
     }
     visit.session.on_hold = true;
     server.passwords.add(
-        visit.session, guesses.spent(attempt.guesser(), visit.now.tick), visit.now.tick,
+        visit.session, guesses.spent(attempt.guesser, visit.now.tick), visit.now.tick,
         [password, entry = account.entry, rounds = server.settings.password_rounds] {
             return check_password(password, entry, rounds);
         },
@@ -251,7 +241,7 @@ void see_off(GameServer& server, SessionId id, Moment now) {
     server.downloads.remove(id);
     if (session->is_noted || session->logged_in()) log_line("[DISCONNECT] Client disconnected: {}", session->peer);
     if (session->logged_in()) leave_game(server, session->player, now);
-    server.sessions.close(id, now.tick);
+    server.sessions.close(id);
 }
 
 } // namespace qm

@@ -118,12 +118,13 @@ void handle_download_request(const Visit& visit) {
     visit.session.on_hold = true;
     visit.session.channel->be_modest();
     // Whoever has to wait has got his "download_start", and the world's clock tells him that he isn't forgotten.
-    server.downloads.add(visit.session, [&server, id = visit.session.id, peer = visit.session.peer, name, patch] {
+    const auto begin = [&server, id = visit.session.id, peer = visit.session.peer, name, patch] {
         log_line("[PATCH] Streaming {} to {}", name, peer);
         const auto download = std::make_shared<Download>(Download{.session = id, .name = name});
         download->file.open(*patch, std::ios::binary);
         send_next(server, download);
-    });
+    };
+    server.downloads.add(visit.session, visit.now.tick, begin);
 }
 
 } // namespace qm

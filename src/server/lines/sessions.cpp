@@ -22,7 +22,7 @@ Session& Sessions::open(std::unique_ptr<Channel> channel, std::string ip, std::s
     session->channel = std::move(channel);
     session->ip = std::move(ip);
     session->peer = std::move(peer);
-    session->came = session->last_heard = now.tick;
+    session->last_heard = now.tick;
     const std::string stranger = "#" + std::to_string(last_serial_);
     session->allowance = {purses.of(stranger, Purses::FOR_ONE), purse_of_address(session->ip),
                           purses.of(ASIDE + stranger, Purses::SET_ASIDE_AT_THE_FORM)};
@@ -37,13 +37,9 @@ std::shared_ptr<Purse> Sessions::purse_of_address(const std::string& ip) {
     return is_this_machine(ip) ? nullptr : purses.of(ip, Purses::FOR_ADDRESS);
 }
 
-void Sessions::close(SessionId id, Tick now) {
+void Sessions::close(SessionId id) {
     Session* session = find(id);
     if (!session) return;
-    if (session->logged_in()) {
-        played_from_.put(session->ip, true, now);
-        played_from_.put(session->ip + ' ' + session->player, true, now);
-    }
     if (const auto player = players_.find(lower(session->player)); player != players_.end() && player->second == id) {
         players_.erase(player);
     }
@@ -57,12 +53,6 @@ Session* Sessions::of_player(std::string_view name) const {
     if (player == players_.end()) return nullptr;
     Session* session = find(player->second);
     return session && !session->closing ? session : nullptr;
-}
-
-bool Sessions::has_players_at(const std::string& ip, Tick now) const {
-    bool plays = played_from_.find(ip, now).has_value();
-    each([&](const Session& session) { plays |= session.logged_in() && session.ip == ip; });
-    return plays;
 }
 
 bool Sessions::log_in(Session& session, const std::string& player) {

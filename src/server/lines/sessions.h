@@ -10,7 +10,6 @@
 #include <unordered_map>
 #include <vector>
 
-#include "base/expiring_map.h"
 #include "model/patience.h"
 #include "server/common/moment.h"
 #include "server/common/session_id.h"
@@ -69,9 +68,9 @@ struct Session {
     bool closing = false; // nothing is sent to it any more
     bool on_hold = false; // an answer is being worked out elsewhere; the next packet waits for it
     bool has_pinged = false;
-    bool is_noted = true;     // the log tells of his coming, his refusals and his going
-    bool has_guessed = false; // a wrong password came from it
-    Tick came{}, last_heard{};
+    bool is_noted = true; // the log tells of his coming, his refusals and his going
+    int bad_lines = 0;    // that were no JSON
+    Tick last_heard{};
     bool awaits_list = false; // the client wants the list of players; it comes no sooner than `next_list`
     bool wants_looks = false; // with the players' looks in that list
     Tick next_list{};
@@ -86,7 +85,7 @@ struct Session {
 class Sessions {
 public:
     Session& open(std::unique_ptr<Channel> channel, std::string ip, std::string peer, Moment now);
-    void close(SessionId id, Tick now);
+    void close(SessionId id);
 
     Session* find(SessionId id) const {
         if (id.slot >= slots_.size()) return nullptr;
@@ -96,13 +95,6 @@ public:
     // The connection through which this player plays, whatever the letter case; nullptr when he is offline or his
     // connection is closing.
     Session* of_player(std::string_view name) const;
-
-    // Whether somebody is logged in from this address, or was within the last day.
-    bool has_players_at(const std::string& ip, Tick now) const;
-    // Whether this player was, and has gone.
-    bool has_played_from(const std::string& ip, const std::string& player, Tick now) const {
-        return played_from_.find(ip + ' ' + player, now).has_value();
-    }
 
     // Makes the session that of the player. False when somebody plays him already: one login for each account.
     bool log_in(Session& session, const std::string& player);
@@ -128,8 +120,6 @@ private:
     std::vector<std::uint32_t> free_slots_;
     std::vector<SessionId> order_;
     std::unordered_map<std::string, SessionId> players_; // by the name in lower case
-    // The addresses of those who have gone, once alone and once with the name.
-    ExpiringMap<std::string, bool, Tick> played_from_{std::chrono::hours(24)};
     std::uint32_t last_serial_ = 0;
 };
 

@@ -26,9 +26,8 @@ struct Budgets {
     Budget comings{30, 2s};       // that are written down one by one, with what follows
     Budget ban_notices{1, 10min}; // that the community hears of: the client of a banned player knocks all the time
 
-    // By address and the account that is meant.
-    Budget guesses{5, 1min};      // of its password; the right one doesn't count
-    Budget guesses_aside{1, 10s}; // of who seems to be its owner, when a neighbour has spent those
+    // By the account that is meant, and the address or the login key of whoever means it.
+    Budget guesses{10, 1min}; // of its password; the right one doesn't count
 };
 
 } // namespace qm

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <array>
+#include <map>
 
 #include "base/log.h"
 #include "base/text.h"
@@ -65,6 +66,30 @@ std::string with_link_from(const fs::path& file, std::string text) {
         text = write_json(record);
     });
     return text;
+}
+
+std::vector<std::string> who_shares_a_code(const fs::path& records) {
+    struct Group {
+        int size = 0;
+        std::vector<std::string> unlinked;
+    };
+    std::map<std::string, Group> groups;
+    std::vector<std::string> files;
+    guarded("[LINK][WARN]", [&] { files = files_below(records); });
+    for (const std::string& file : files) {
+        guarded("[LINK][WARN]", [&] {
+            const auto record = read_json_file(records / file);
+            if (!record || !record->is_object()) return;
+            Group& group = groups[text_or(record->get_object(), "uuid", "")];
+            ++group.size;
+            if (!is_linked(record->get_object())) group.unlinked.push_back(fs::path(file).stem().string());
+        });
+    }
+    std::vector<std::string> names;
+    for (const auto& [code, group] : groups) {
+        if (group.size > 1) names.insert(names.end(), group.unlinked.begin(), group.unlinked.end());
+    }
+    return names;
 }
 
 } // namespace qm

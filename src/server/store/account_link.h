@@ -3,6 +3,7 @@
 #pragma once
 
 #include <string>
+#include <vector>
 
 #include "base/files.h"
 #include "base/json.h"
@@ -26,5 +27,9 @@ bool awaits_link(const json::object& record);
 
 // The text of a record that is about to replace `file`, with what the bot has written there.
 std::string with_link_from(const fs::path& file, std::string text);
+
+// Whose codes aren't theirs alone: all who registered in the same run of an earlier server have one. It no longer
+// matters to those who are linked.
+std::vector<std::string> who_shares_a_code(const fs::path& records);
 
 } // namespace qm

@@ -14,9 +14,10 @@ namespace qm {
 namespace {
 
 constexpr std::size_t SHOWN_CHARACTERS = 200;
-// A packet that was cut off is malformed too, and the log and the bot get nothing behind these words: no password, no
-// private talk, and no code that links an account.
-constexpr auto BEFORE_A_SECRET = std::to_array<std::string_view>({"password", "whisper", "message", "uuid"});
+// A packet that was cut off is malformed too, and the log and the bot get nothing behind these words: no password or
+// key, no private talk, and no code that links an account.
+constexpr auto BEFORE_A_SECRET =
+    std::to_array<std::string_view>({"password", "login_key", "whisper", "message", "uuid"});
 
 } // namespace
 
@@ -34,11 +35,9 @@ void BanList::ban(const std::string& ip) {
     if (banned_.insert(ip).second) save();
 }
 
-bool BanList::unban(const std::string& ip, Tick now) {
-    if (!banned(ip, now)) return false;
-    short_.erase(ip);
-    counts_.erase(ip); // or its next slip would ban it again
-    if (banned_.erase(ip) > 0) save();
+bool BanList::unban(const std::string& ip) {
+    if (banned_.erase(ip) == 0) return false;
+    save();
     return true;
 }
 
@@ -46,12 +45,6 @@ void BanList::save() {
     json::array list;
     for (const std::string& ip : banned_) list.emplace_back(ip);
     files_.write(file_, write_json(json::value(std::move(list))), fs::perms::owner_read | fs::perms::owner_write);
-}
-
-bool BanList::is_one_too_many(const std::string& ip) {
-    if (++counts_[ip] < MALFORMED_LIMIT) return false;
-    counts_.erase(ip);
-    return true;
 }
 
 BanList::LogEntry BanList::write_down(const std::string& ip, std::string_view line, Moment now) {

@@ -317,6 +317,26 @@ TEST_F(AccountLink, RemindsTwiceADayUntilDeclined) {
     EXPECT_TRUE(is_reminded_after(0h));
 }
 
+TEST_F(AccountLink, EachHasHisOwnCode) {
+    const auto code_of = [&](const std::string& name) { return text_or(stored(name), "uuid", ""); };
+    EXPECT_NE(code_of("Ann"), code_of("Annabel"));
+
+    // As earlier servers have left them.
+    for (Seat* one : {&ann, &annabel, &gia, &moe}) one->leaves();
+    const std::string shared(32, 'a'), own = code_of("Moe");
+    for (const char* name : {"Ann", "Annabel", "Gia"}) {
+        json::object record = stored(name);
+        record["uuid"] = shared;
+        record["discord_user_id"] = name == std::string("Gia") ? "1234" : "";
+        write_atomically(table.folder / "players" / fmt::format("{}.json", name), write_json(record));
+    }
+    table.start();
+    table.settle();
+    EXPECT_EQ(code_of("Gia"), shared) << "the bot has found her by it";
+    EXPECT_EQ(code_of("Moe"), own);
+    EXPECT_EQ((std::set{shared, own, code_of("Ann"), code_of("Annabel")}.size()), 4U);
+}
+
 TEST_F(AccountLink, WhatTheBotWritesSurvivesTheNextSave) {
     types(ann, "/link");
     table.pass(1s);

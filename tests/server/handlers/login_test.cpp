@@ -1,8 +1,10 @@
 // Registration, login, and what people hear of each other when they come and go.
 #include "base/digest.h"
 #include "base/text.h"
+#include "server/store/login_key.h"
 #include "server/store/updates.h"
 #include "server/table.h"
+#include "tools/kept_log.h"
 
 namespace qm {
 namespace {
@@ -109,9 +111,15 @@ TEST(Login, RefusesWithAReason) {
 // What somebody has spent holds up only him.
 class Allowances : public testing::Test {
 protected:
-    std::string login(const std::string& ip, const char* name, const char* password = "secret") {
+    std::string login(const std::string& ip, const char* name, const char* password = "secret",
+                      const std::string& with_key = "") {
         Seat& seat = table.connect(ip);
-        seat.says({{"type", "login"}, {"username", name}, {"password", password}, {"version", "1.0"}});
+        seat.says({{"type", "login"},
+                   {"username", name},
+                   {"password", password},
+                   {"version", "1.0"},
+                   {"login_key", with_key}});
+        key = text_or(seat.last("login_result").at("data").as_object(), "login_key", "");
         return answer(seat, "login_result");
     }
     std::string sign_up(const std::string& ip, const std::string& name) {
@@ -126,6 +134,7 @@ protected:
         return bool_or(result, "success", false) ? "in" : text_or(result.at("data").as_object(), "reason", "");
     }
     Table table;
+    std::string key; // that the last login has brought
 };
 
 TEST_F(Allowances, GuessingIsHeldUpForThatNameFromThatAddress) {
@@ -133,11 +142,12 @@ TEST_F(Allowances, GuessingIsHeldUpForThatNameFromThatAddress) {
     struct Case {
         const char *ip, *name, *password, *answer;
         std::chrono::seconds before{0};
+        int times = 1;
     };
     constexpr const char *WRONG = "Invalid username/password",
                          *TOO_MANY = "Too many wrong passwords for this name. Please try again in ";
     for (const Case& c : {
-             Case{"10.0.0.1", "Ann", "a", WRONG},
+             Case{"10.0.0.1", "Ann", "a", WRONG, 0s, 6},
              Case{"10.0.0.1", "Ann", "b", WRONG},
              Case{"10.0.0.1", "ann", "c", WRONG},
              Case{"10.0.0.1", "Ann", "secret", "in"},
@@ -153,26 +163,42 @@ TEST_F(Allowances, GuessingIsHeldUpForThatNameFromThatAddress) {
              Case{"10.0.0.1", "Ann", "secret", "in", 60s},
          }) {
         table.now = table.now + c.before;
-        EXPECT_THAT(login(c.ip, c.name, c.password), testing::StartsWith(c.answer)) << c.ip << c.name << c.password;
+        for (int i = 0; i < c.times; ++i) {
+            EXPECT_THAT(login(c.ip, c.name, c.password), testing::StartsWith(c.answer)) << c.ip << c.name << c.password;
+        }
     }
 }
 
-TEST_F(Allowances, ANeighbourWhoGuessesKeepsNoOwnerOut) {
-    table.join("Ann").leaves();
-    ASSERT_EQ(login("10.0.0.1", "Ann"), "in");
-    Seat &ann = table.connect("10.0.0.1"), &eve = table.connect("10.0.0.1");
-    for (int i = 0; i < 40; ++i, table.now = table.now + 400ms) login("10.0.0.1", "Ann", "wrong");
-    const auto tries = [](Seat& seat, const char* password) {
-        seat.clear();
-        seat.says({{"type", "login"}, {"username", "Ann"}, {"password", password}, {"version", "1.0"}});
-        const json::object result = seat.last("login_result");
-        return bool_or(result, "success", false) ? "in" : text_or(result.at("data").as_object(), "reason", "");
+TEST_F(Allowances, NobodysGuessesKeepOutWhoeverHasPlayedTheAccount) {
+    const KeptLog log;
+    for (const char* name : {"Ann", "Eve"}) table.join(name).leaves();
+    const auto key_after = [&](const char* name) {
+        EXPECT_EQ(login("10.0.0.1", name), "in");
+        return key;
     };
-    EXPECT_EQ(tries(eve, "guess"), "Invalid username/password");
-    EXPECT_THAT(tries(ann, "secret"), testing::StartsWith("Too many wrong passwords"));
-    table.now = table.now + 10s;
-    EXPECT_THAT(tries(eve, "another"), testing::StartsWith("Too many wrong passwords"));
-    EXPECT_EQ(tries(ann, "secret"), "in");
+    const std::string pc = key_after("Ann"), phone = key_after("Ann"), eves = key_after("Eve");
+    table.start();
+    for (int i = 0; i < 40; ++i) login("10.0.0.1", "Ann", "wrong");
+
+    constexpr const char *WRONG = "Invalid username/password", *TOO_MANY = "Too many wrong passwords for this name.";
+    std::string forged = phone;
+    forged.back() = forged.back() == '0' ? '1' : '0';
+    struct Case {
+        std::string key;
+        const char *password, *answer;
+        int times = 1;
+    };
+    for (const Case& c :
+         {Case{"", "secret", TOO_MANY}, Case{eves, "secret", TOO_MANY}, Case{forged, "secret", TOO_MANY},
+          Case{phone.substr(0, 32), "secret", TOO_MANY}, Case{pc, "secret", "in"}, Case{phone, "secret", "in"},
+          Case{pc, "wrong", WRONG, 10}, Case{pc, "secret", TOO_MANY}, Case{phone, "secret", "in"}}) {
+        for (int i = 0; i < c.times; ++i) {
+            EXPECT_THAT(login("10.0.0.1", "Ann", c.password, c.key), testing::StartsWith(c.answer)) << c.key;
+        }
+    }
+    EXPECT_EQ(log.count(pc), 0);
+    EXPECT_EQ(owner_of_login_key(pc, table.server->accounts.find("Ann").entry), pc.substr(0, 32));
+    EXPECT_EQ(owner_of_login_key(pc, hash_password("secret", 1'000)), "") << "it ends with the stored password";
 }
 
 TEST_F(Allowances, NobodyComesAndGoesWithoutEnd) {
@@ -204,9 +230,10 @@ TEST(Login, TheOldestStrangerMakesRoomForHisNeighbours) {
     EXPECT_FALSE(busy.closed());
     EXPECT_FALSE(far.closed());
 
+    // As when somebody fills the address with slow downloads.
     table.server->sessions.each([](Session& session) { session.on_hold = true; });
-    EXPECT_FALSE(table.connect("10.0.0.1").id);
-    EXPECT_TRUE(table.connect("10.0.0.2").id);
+    EXPECT_TRUE(table.connect("10.0.0.1").id);
+    EXPECT_TRUE(busy.closed());
 }
 
 TEST(Login, ThoseWhoNeverFinishTheirHandshakeMakeRoomToo) {

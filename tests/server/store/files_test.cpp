@@ -227,31 +227,10 @@ TEST(Maps, StayAsTheyWereWhileSomebodyWritesThem) {
     }
 }
 
-TEST(BanList, ShutsAnAddressOutAtItsThirdMalformedLineAndNeverThisMachine) {
-    Table table;
-    table.connect("127.0.0.2").writes("{oops");
-    Seat& second = table.connect("127.0.0.2");
-    second.writes("  ");
-    second.writes("{oops");
-    EXPECT_FALSE(second.closed());
-    second.writes("{oops");
-    EXPECT_TRUE(second.closed());
-    EXPECT_FALSE(table.connect("127.0.0.2").id);
-    table.server->bans.ban("127.0.0.3");
-    table.settle();
-    table.start();
-    EXPECT_TRUE(table.connect("127.0.0.2").id) << "only the staff's bans outlive the server";
-    EXPECT_FALSE(table.connect("127.0.0.3").id);
-
-    Seat& here = table.connect("127.0.0.1");
-    for (int i = 0; i < 3; ++i) here.writes("{oops");
-    EXPECT_TRUE(here.closed());
-    EXPECT_TRUE(table.connect("127.0.0.1").id);
-}
-
 TEST(BanList, DescribesALineWithoutItsSecrets) {
     for (const char* line : {
              R"({"type":"login","username":"ann","password":"hunt)",
+             R"({"type":"login","username":"ann","login_key":"hunt)",
              R"({"player_id":"ann","type":"whisper","target":"hunter","message":"my password is hunt)",
              R"({"player_id":"ann","Message":"hunt","type":"whisper)",
              R"({"player_id":"ann","type":"command","text":"/whisper bob hunt)",

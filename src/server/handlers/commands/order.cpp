@@ -56,8 +56,7 @@ void run_ban(const Command& command) {
 
 void run_unban(const Command& command) {
     const std::string ip = counted_address(command.words[0]);
-    command.report(command.server.bans.unban(ip, command.now.tick) ? "Unbanned IP " + ip + "."
-                                                                   : "IP " + ip + " not found in ban list.");
+    command.report(command.server.bans.unban(ip) ? "Unbanned IP " + ip + "." : "IP " + ip + " not found in ban list.");
 }
 
 void run_mute(const Command& command) { set_muted(command, true); }

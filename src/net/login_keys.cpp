@@ -1,0 +1,46 @@
+#include "net/login_keys.h"
+
+#include <fmt/format.h>
+
+#include "base/json.h"
+#include "base/log.h"
+#include "base/text.h"
+
+namespace qm {
+namespace {
+
+// No character's options have this name, for no account's has a hyphen.
+fs::path memory(const fs::path& save_folder) { return save_folder / "login-keys.json"; }
+std::string entry_of(const HostAddress& server, std::string_view username) {
+    return fmt::format("{} {}:{}", lower(username), server.host, server.port);
+}
+
+// By account and server.
+json::object read_keys(const fs::path& save_folder) {
+    json::object keys;
+    if (save_folder.empty()) return keys;
+    guarded("[LOGIN][WARN] the login keys:", [&] {
+        const auto text = read_file(memory(save_folder));
+        if (text) keys = parse_json(*text).as_object();
+    });
+    return keys;
+}
+
+} // namespace
+
+std::string login_key(const fs::path& save_folder, const HostAddress& server, std::string_view username) {
+    return text_or(read_keys(save_folder), entry_of(server, username), "");
+}
+
+void keep_login_key(const fs::path& save_folder, const HostAddress& server, std::string_view username,
+                    std::string_view key) {
+    if (save_folder.empty() || key.empty()) return;
+    json::object keys = read_keys(save_folder);
+    keys[entry_of(server, username)] = key;
+    guarded("[LOGIN][WARN] the login key isn't kept:", [&] {
+        fs::create_directories(save_folder);
+        write_atomically(memory(save_folder), write_json(keys), fs::perms::owner_read | fs::perms::owner_write);
+    });
+}
+
+} // namespace qm
