@@ -4,7 +4,6 @@
 #include <utility>
 
 #include "base/log.h"
-#include "base/text.h"
 #include "server/dispatch.h"
 #include "server/game/work.h"
 #include "server/handlers/fight/endings.h"

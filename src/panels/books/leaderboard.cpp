@@ -4,7 +4,6 @@
 
 #include <algorithm>
 
-#include "base/text.h"
 #include "characters/snapshot.h"
 #include "net/network_client.h"
 #include "panels/books/touch_page.h"

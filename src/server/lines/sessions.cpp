@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "base/text.h"
-#include "server/store/ban_list.h"
+#include "server/common/address.h"
 
 namespace qm {
 namespace {
