@@ -1,5 +1,7 @@
 #pragma once
 
+#include <algorithm>
+
 #include "base/clock.h"
 #include "ui/presses.h"
 
@@ -14,7 +16,8 @@ public:
     // For each press that would move something. Whether it is a repetition that comes too soon.
     bool refuses(const Event& event, Tick now) {
         if (event.repeated && now - counted_ < step_) return true;
-        counted_ = now;
+        // A repetition that came a little late doesn't hold up the next one.
+        counted_ = event.repeated ? std::max(counted_ + step_, now - step_ / 4) : now;
         return false;
     }
 

@@ -161,7 +161,7 @@ TEST_F(ShopTest, AHeldKeyGoesSlowlyThroughAListAndFastThroughANumber) {
     Guest& ann = customer(0, {{"Potion", 99}});
     ann.talk_to("Yva");
     ann.press(Key::enter);
-    ann.hold(Key::down, 1s);
+    ann.hold(Key::down, 900ms);
     EXPECT_TRUE(ann.shows("Cures poison")) << "the fifth of eight";
     press(ann, {Key::escape, Key::down, Key::enter, Key::enter});
     ann.hold(Key::down, 1s);
