@@ -49,6 +49,8 @@ std::vector<fs::path> pack_candidates() {
     }
     if (read_package(program_file())) candidates.push_back(program_file());
     for (const fs::path& folder : program_folders()) candidates.push_back(folder / PACK_NAME);
+    std::error_code gone;
+    candidates.push_back(fs::current_path(gone) / PACK_NAME);
     return candidates;
 }
 

@@ -20,7 +20,7 @@ Game::Game(ClientContext& context)
           context, world_, around(), [this] { give(GameWish::leave); }, [this] { fight_begun_.put({}); }) {
     context_.options.begin();
     if (context_.settings.mobile) begin_mobile_play(context_);
-    follow_music();
+    follow_music(600ms);
 }
 
 Game::~Game() { context_.options.end(); }
@@ -36,7 +36,7 @@ void Game::update(Tick now, Size size) {
     if (screen_.fight().shows_defeat()) give(GameWish::mourn);
     if (chooses_class()) give(GameWish::choose_class);
     screen_.update(now, size);
-    follow_music();
+    follow_music(450ms);
     context_.options.update(now);
 }
 
@@ -44,12 +44,12 @@ void Game::draw(Canvas& canvas, const Pointer& pointer) { screen_.draw(canvas, p
 
 std::optional<Rect> Game::text_field() const { return screen_.stack().text_field(); }
 
-void Game::follow_music() {
+void Game::follow_music(AudioManager::Duration fade_in) {
     const MapId wanted = screen_.fight().is_shown() ? MapId() : world_.map().id();
     if (music_ == wanted) return;
     music_ = wanted;
     if (wanted.empty()) return context_.audio.play_battle_bgm();
-    context_.audio.play_bgm_for_map(music_.text());
+    context_.audio.play_bgm_for_map(music_.text(), fade_in);
 }
 
 asio::awaitable<void> Game::fight_begun() {

@@ -51,7 +51,7 @@ private:
     // The question stands in the player until it is answered, and `update` passes it on.
     void ask_for_class(Player&, std::string_view) override {}
     Surroundings around() { return {random_, this, &context_.wardrobe, &context_.net}; }
-    void follow_music();
+    void follow_music(AudioManager::Duration fade_in);
 
     ClientContext& context_;
     Mailbox<std::monostate> line_lost_, fight_begun_;

@@ -9,6 +9,7 @@ WorldParts parts_for_play(const ClientContext& context) {
     WorldParts parts = context.world;
     parts.sky.phone = context.settings.mobile;
     parts.sky.light_effects = context.settings.light_effects;
+    parts.sky.opengl = context.window.uses_opengl();
     return parts;
 }
 

@@ -76,7 +76,7 @@ struct PlayScreen::Panels {
     Shop          shop{play};
     StatusMessage status_message{play};
     TouchControls touch{play, {[this] { return situation(); },
-                               [this](TouchButton button) { press(button); },
+                               [this](TouchButton button, bool repeated) { press(button, repeated); },
                                [this](const Rect& wanted) { chat.resize(wanted); }}};
 
     PanelStack stack{
@@ -245,7 +245,7 @@ struct PlayScreen::Panels {
         return std::nullopt;
     }
 
-    void press(TouchButton button) {
+    void press(TouchButton button, bool repeated = false) {
         const TouchPlace place = screen.fight_.is_shown()      ? TouchPlace::fight
                                  : menu.grip() != Grip::closed ? TouchPlace::menu
                                                                : TouchPlace::elsewhere;
@@ -259,7 +259,8 @@ struct PlayScreen::Panels {
             return log_row_button(button);
         }
         for (const Event::Kind kind : {Event::Kind::key_down, Event::Kind::key_up}) {
-            screen.hand_out({.kind = kind, .key = meaning.key}, {.viewport = play.context.window.viewport()});
+            screen.hand_out({.kind = kind, .key = meaning.key, .repeated = repeated},
+                            {.viewport = play.context.window.viewport()});
         }
     }
 

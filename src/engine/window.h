@@ -53,7 +53,7 @@ public:
     std::string clipboard() const;
     void set_clipboard(const std::string& text);
 
-    bool uses_opengl() const { return opengl_; } // for the log and the developers' figures
+    bool uses_opengl() const { return opengl_; } // for the log, the developers' figures and the weather
     std::string video_driver() const;
     std::string figures() const { return display_->figures(); }
 

@@ -177,7 +177,7 @@ void LoginForm::draw(Canvas& canvas, const Pointer& pointer) {
     const int needed = form.login.bottom() + static_cast<int>(message.size()) * small.line_step() + 12;
     draw_dark_panel(canvas, {form.panel.x, form.panel.y, form.panel.w, std::max(form.panel.h, needed - form.panel.y)});
     const auto label = [&](std::string_view words, const Rect& field) {
-        canvas.outlined_text(small, words, {field.x, field.y - small.height() - 4}, front::LABEL, Align::left, 1);
+        canvas.outlined_text(small, words, {field.x, field.y - small.height() - 6}, {220, 220, 220}, Align::left, 1);
     };
     label("Username", form.name);
     label("Password", form.password);

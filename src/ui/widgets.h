@@ -10,7 +10,7 @@ namespace qm {
 
 namespace front {
 inline constexpr Rgb TITLE{242, 246, 255}, LABEL{220, 228, 245}, NOTE{190, 205, 235}, HINT{174, 194, 235};
-inline constexpr Rgb REFUSAL{255, 200, 190};
+inline constexpr Rgb REFUSAL{255, 220, 220};
 } // namespace front
 
 // Dims what lies behind a panel that fills the screen.

@@ -69,11 +69,11 @@ TEST_F(Audio, FindsSoundsByTheBeginningOfTheirName) {
     }
     for (const Case& c : {Case{"Town", "map_town_bgm.ogg"}, Case{"wood", "map_wood_bgm_1.ogg"},
                           Case{"townhall", "map_town_bgm.ogg"}, Case{"nowhere", "world_bgm.ogg"}}) {
-        audio->play_bgm_for_map(c.asked);
+        audio->play_bgm_for_map(c.asked, 450ms);
         audio->stop_bgm();
-        audio->play_bgm_for_map(c.asked);
+        audio->play_bgm_for_map(c.asked, 450ms);
         play_frames(1);
-        EXPECT_THAT(told(), ElementsAre(fmt::format("{} 0.80 for ever", c.played))) << c.asked;
+        EXPECT_THAT(told(), ElementsAre(fmt::format("{} 0.80 for ever in 450", c.played))) << c.asked;
         audio->stop_bgm();
         told();
     }
@@ -91,43 +91,43 @@ TEST_F(Audio, GoesOnWithTheMusicOfAMap) {
     };
     const auto ends = [&] { mixer->music = false; };
 
-    expect("the login", 0s, [&] { audio->play_login_bgm(); }, {"login_bgm.ogg 0.80 for ever"});
+    expect("the login", 0s, [&] { audio->play_login_bgm(); }, {"login_bgm.ogg 0.80 for ever in 800"});
     expect("two maps at once: the last one counts", 70s,
            [&] {
-               audio->play_bgm_for_map("town");
-               audio->play_bgm_for_map("cave1");
+               audio->play_bgm_for_map("town", 450ms);
+               audio->play_bgm_for_map("cave1", 450ms);
            },
-           {"fade 250", "map_cave_bgm.ogg 0.80 for ever"});
-    expect("the next cave has the same tune", 20s, [&] { audio->play_bgm_for_map("cave2"); }, {});
-    expect("a fight", 41s, [&] { audio->play_battle_bgm(); }, {"fade 360", "battle_bgm.ogg 0.80 for ever"});
+           {"fade 250", "map_cave_bgm.ogg 0.80 for ever in 450"});
+    expect("the next cave has the same tune", 20s, [&] { audio->play_bgm_for_map("cave2", 450ms); }, {});
+    expect("a fight", 41s, [&] { audio->play_battle_bgm(); }, {"fade 360", "battle_bgm.ogg 0.80 for ever in 400"});
     expect("it is won", 9s,
            [&] {
                audio->stop_bgm();
                audio->play_jingle("victory");
            },
            {"fade 250", "victory.ogg 0.90"});
-    expect("the map is back before the jingle is over", 1s, [&] { audio->play_bgm_for_map("cave2"); }, {});
-    expect("it is over", 4s, ends, {"map_cave_bgm.ogg 0.80 for ever from 41000"});
+    expect("the map is back before the jingle is over", 1s, [&] { audio->play_bgm_for_map("cave2", 450ms); }, {});
+    expect("it is over", 4s, ends, {"map_cave_bgm.ogg 0.80 for ever from 41000 in 450"});
     expect("a new level", 50s, [&] { audio->play_jingle("level_up"); }, {"fade 150", "level_up.ogg 0.90"});
-    expect("the music goes on after it", 2s, ends, {"map_cave_bgm.ogg 0.80 for ever from 50000"});
+    expect("the music goes on after it", 2s, ends, {"map_cave_bgm.ogg 0.80 for ever from 50000 in 450"});
     expect("the next fight has the second theme", 60s, [&] { audio->play_battle_bgm(); },
-           {"fade 360", "battle_bgm.ogg 0.80 for ever from the middle"});
+           {"fade 360", "battle_bgm.ogg 0.80 for ever from the middle in 400"});
     audio->stop_bgm();
     audio->play_jingle("victory");
     expect("nothing holds up the next fight", 0s, [&] { audio->play_battle_bgm(); },
-           {"fade 250", "battle_bgm.ogg 0.80 for ever"});
+           {"fade 250", "battle_bgm.ogg 0.80 for ever in 400"});
 }
 
 TEST_F(Audio, TellsTheLogWhatFollowsWhat) {
     pack({"login_bgm.ogg", "map_town_bgm.ogg"});
     audio->play_login_bgm();
     play_frames(1);
-    audio->play_bgm_for_map("Town");
+    audio->play_bgm_for_map("Town", 450ms);
     play_frames(3);
     std::erase_if(log, [](const std::string& line) { return !line.starts_with("[AUDIO][XFADE]"); });
     EXPECT_THAT(log, ElementsAre("[AUDIO][XFADE] nothing playing; starting stem 'login_bgm' immediately",
                                  "[AUDIO][XFADE] fade-out 250ms -> map 'town'",
-                                 "[AUDIO][XFADE] fade-out done; starting map='town' (fade-in=0ms)"));
+                                 "[AUDIO][XFADE] fade-out done; starting map='town' (fade-in=450ms)"));
 }
 
 TEST_F(Audio, AppliesVolumesToWhatSoundsOn) {
@@ -152,23 +152,23 @@ TEST_F(Audio, AppliesVolumesToWhatSoundsOn) {
 TEST_F(Audio, GoesOnWithoutWhatIsMissingOrDamaged) {
     pack({"map_one_bgm.ogg"});
     log.clear();
-    audio->play_bgm_for_map("one");
+    audio->play_bgm_for_map("one", 450ms);
     play_frames(1);
     audio->play_jingle("broken");
     play_frames(3);
-    audio->play_bgm_for_map("two");
+    audio->play_bgm_for_map("two", 450ms);
     for (int frame = 0; frame < 3; ++frame) {
         audio->play_ambient("broken");
         audio->play_ambient("nothing");
     }
-    EXPECT_THAT(told(), ElementsAre("map_one_bgm.ogg 0.80 for ever", "fade 150", "map_one_bgm.ogg 0.80 for ever",
-                                    "fade 250", "decode damaged"));
+    EXPECT_THAT(told(), ElementsAre("map_one_bgm.ogg 0.80 for ever in 450", "fade 150",
+                                    "map_one_bgm.ogg 0.80 for ever in 450", "fade 250", "decode damaged"));
     EXPECT_EQ(std::count_if(log.begin(), log.end(), [](auto& line) { return line.find("'nothing'") < line.size(); }),
               1);
 
     const Assets empty{{}};
     AudioManager silent(empty, nullptr);
-    silent.play_bgm_for_map("town");
+    silent.play_bgm_for_map("town", 450ms);
     silent.play_jingle("victory");
     silent.set_volumes({});
     silent.play_sfx("hit");
@@ -256,7 +256,8 @@ TEST(Mixer, BeginsTheGamesOwnTunesWithinAFrame) {
             step();
             longest = std::max(longest, work() - before);
         };
-        measure([&] { map == std::string_view("fight") ? audio.play_battle_bgm() : audio.play_bgm_for_map(map); });
+        measure(
+            [&] { map == std::string_view("fight") ? audio.play_battle_bgm() : audio.play_bgm_for_map(map, 450ms); });
         for (int frame = 0; frame < 30; ++frame) {
             measure([&] { audio.update(); });
             std::this_thread::sleep_for(16ms);

@@ -24,6 +24,7 @@ struct NotedMixer final : Mixer {
         notes.push_back(fmt::format("{} {:.2f}{}", *file, volume, entry.repeats ? " for ever" : ""));
         if (entry.halfway) notes.back() += " from the middle";
         if (entry.place > 0ms) notes.back() += fmt::format(" from {}", entry.place.count());
+        if (entry.fade_in > 0ms) notes.back() += fmt::format(" in {}", entry.fade_in.count());
         music = true;
     }
     // The fade takes no time here.

@@ -51,17 +51,18 @@ asio::awaitable<void> Craftsman::craft(std::string_view skill, std::string_view 
     for (int made = 0; made < number; ++made) {
         RecipeList recipes(skill);
         recipes.judge(body_.me());
-        recipes.choose_craftable();
+        const int count = static_cast<int>(recipes.rows().size());
         int steps = 0;
         const auto is_chosen = [&] {
             const RecipeList::Row& row = recipes.rows()[static_cast<std::size_t>(recipes.chosen())];
             return row.recipe->item == item && row.verdict == RecipeList::Verdict::craftable;
         };
-        while (!is_chosen() && steps <= static_cast<int>(recipes.rows().size())) recipes.step(1), ++steps;
+        while (!is_chosen() && steps <= count) recipes.step(1), ++steps;
         if (!is_chosen()) throw Stuck(fmt::format("he can't make {}", item));
         const std::int64_t before = belongings_.count(item);
         co_await traveller_.face(stations.front());
         co_await body_.press(Key('e'));
+        co_await body_.press(Key::page_up, count / 5 + 1); // the menu opens where he left it
         co_await body_.press(Key::down, steps);
         co_await body_.press(Key::enter);
         if (belongings_.count(item) <= before) throw Stuck(fmt::format("no {} comes of it", item));

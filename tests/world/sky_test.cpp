@@ -68,6 +68,18 @@ TEST(Sky, WhoStepsOutOfTheInnStandsInSnowThatNeverThins) {
     EXPECT_LT(sky.weather().mounds().size(), 3u);
 }
 
+TEST(Sky, TheMachineSaysHowMuchRainFalls) {
+    OpenCountry land;
+    land.weather("rain");
+    for (const auto& [opengl, phone, drops] : {std::tuple{false, false, 255}, {true, false, 170}, {true, true, 120}}) {
+        land.profile.opengl = opengl;
+        land.profile.phone = phone;
+        const Sky& sky = land.begin("field", 0.5);
+        for (int frame = 0; frame < 200; ++frame) land.pass(16ms);
+        EXPECT_NEAR(double(sky.weather().particles().size()), drops, 10);
+    }
+}
+
 TEST(Sky, SnowLiesOnRoofsAndIsHiddenUnderEverythingElse) {
     OpenCountry land;
     const auto stripe = [](std::size_t from, std::size_t to) {

@@ -10,7 +10,7 @@ namespace qm {
 
 namespace {
 
-constexpr auto FADE_OUT = 250ms, FADE_FOR_JINGLE = 150ms, FADE_IN = 450ms;
+constexpr auto FADE_OUT = 250ms, FADE_FOR_JINGLE = 150ms;
 constexpr auto FADE_FOR_FIGHT = 360ms; // while the map whirls away
 
 bool is_sound(std::string_view path) {
@@ -99,15 +99,18 @@ std::string AudioManager::find_bgm_for_map(std::string_view map) const {
 }
 
 void AudioManager::play_login_bgm() {
-    change_music({.file = find_bgm("login_bgm"), .kind = "stem", .asked = "login_bgm"}, FADE_OUT);
+    change_music({.file = find_bgm("login_bgm"), .kind = "stem", .asked = "login_bgm", .fade_in = 800ms}, FADE_OUT);
 }
 void AudioManager::play_battle_bgm() {
     const bool halfway = fights_++ % 2 == 1;
-    change_music({.file = find_bgm("battle_bgm"), .kind = "stem", .asked = "battle_bgm", .halfway = halfway},
-                 FADE_FOR_FIGHT);
+    change_music(
+        {.file = find_bgm("battle_bgm"), .kind = "stem", .asked = "battle_bgm", .fade_in = 400ms, .halfway = halfway},
+        FADE_FOR_FIGHT);
 }
-void AudioManager::play_bgm_for_map(std::string_view map) {
-    change_music({.file = find_bgm_for_map(map), .kind = "map", .asked = lower(map), .goes_on = true}, FADE_OUT);
+void AudioManager::play_bgm_for_map(std::string_view map, Duration fade_in) {
+    change_music(
+        {.file = find_bgm_for_map(map), .kind = "map", .asked = lower(map), .fade_in = fade_in, .goes_on = true},
+        FADE_OUT);
 }
 void AudioManager::stop_bgm() { change_music({}, FADE_OUT); }
 
@@ -171,13 +174,14 @@ void AudioManager::update() {
 void AudioManager::start(const Piece& piece) {
     guarded(fmt::format("[AUDIO][ERR] music_load/play failed for '{}':", piece.file), [&] {
         const double volume = piece.is_jingle ? sfx_volume() : music_volume();
-        const Duration place = piece.goes_on ? places_[piece.file] : 0ms, fade_in = place > 0ms ? FADE_IN : 0ms;
+        const Duration place = piece.goes_on ? places_[piece.file] : 0ms;
         if (piece.follows) {
             log_line("[AUDIO][XFADE] fade-out done; starting {}='{}' (fade-in={}ms)", piece.kind, piece.asked,
-                     fade_in.count());
+                     piece.fade_in.count());
         }
-        mixer_->play_music(music_files_.at(piece.file).get(), volume,
-                           {.place = place, .fade_in = fade_in, .halfway = piece.halfway, .repeats = !piece.is_jingle});
+        mixer_->play_music(
+            music_files_.at(piece.file).get(), volume,
+            {.place = place, .fade_in = piece.fade_in, .halfway = piece.halfway, .repeats = !piece.is_jingle});
         playing_ = piece;
         log_line("[AUDIO][BGM] Playing '{}' from {:.1f}s vol={:.2f}", piece.file, double(place.count()) / 1000, volume);
     });

@@ -52,7 +52,7 @@ public:
     // A map's tune goes on where it was left, or one would hear nothing but its beginning: there is a fight or a door
     // every minute. One that two maps share plays on: map_cave_bgm is for each map whose name begins with "cave" and
     // that has none of its own, and world_bgm for the rest.
-    void play_bgm_for_map(std::string_view map);
+    void play_bgm_for_map(std::string_view map, Duration fade_in);
     void stop_bgm();
     // A short piece, such as that of a victory. The music makes room for it and then goes on, unless it was stopped.
     // It is one of the sounds to whoever sets the volumes.
@@ -71,6 +71,7 @@ private:
         std::string file;      // none: silence
         std::string_view kind; // how it was asked for, for the log: by "stem" or by "map"
         std::string asked{};
+        Duration fade_in{};
         bool follows = false; // on music that fades out first
         bool is_jingle = false;
         bool goes_on = false; // where it was left

@@ -220,7 +220,7 @@ std::vector<AuctionView::Note> AuctionView::notes_above_sliders() const {
     const std::int64_t quantity = draft_->quantity(), bid = draft_->starting_bid(), buyout = draft_->buyout();
     return {{fmt::format("Selected for listing: {} x{} (from Inventory)", item, quantity), SELECTION, LINE},
             {fmt::format("Draft: {}x {}  Bid: {}  Buyout: {}", quantity, item, bid, buyout), menu::HEADING, CLOSE_LINE},
-            {"", PRICES, CLOSE_LINE / 2}};
+            {fmt::format("Qty: {}   Bid: {}   Buyout: {}", quantity, bid, buyout), PRICES, 2 * CLOSE_LINE}};
 }
 
 std::vector<AuctionView::Note> AuctionView::notes_below_sliders() const {

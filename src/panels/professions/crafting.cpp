@@ -61,7 +61,6 @@ void CraftingMenu::open(std::string_view skill) {
     written_for_ = 0;
     judge();
     if (const auto left = left_at_.find(skill); left != left_at_.end()) list_.jump(left->second - list_.chosen());
-    if (list_.rows()[std::size_t(list_.chosen())].verdict != Verdict::craftable) list_.choose_craftable();
     tell_what_is_missing();
 }
 

@@ -147,7 +147,7 @@ void Gatherer::resolve(Try& attempt, Tick now) {
     play_.net.change_character([&](Player& me) { outcome = gather(me, yield, succeeded); });
     play_.world.overheads().add_profession_popup({play_.player().id, outcome.news, succeeded, now});
     if (succeeded) play_.show_party_message(std::move(outcome.got));
-    strike_sparks(attempt, succeeded ? 2 : 1, now);
+    strike_sparks(attempt, succeeded, now);
     if (succeeded) return log_line("[PROF][WIN] {} item={} diff={}", outcome.news, yield.item, yield.difficulty);
     log_line("[PROF][FAIL] {} diff={} lvl={} fail_xp={}", yield.skill, yield.difficulty, attempt.level,
              yield.xp_of_failure());
@@ -175,10 +175,12 @@ bool Gatherer::fell_tree(const Try& attempt, Tick now) {
     return true;
 }
 
-void Gatherer::strike_sparks(const Try& attempt, int strength, Tick now) {
+// A pickaxe that slips strikes twice, and weakly.
+void Gatherer::strike_sparks(const Try& attempt, bool succeeded, Tick now) {
     if (attempt.node.skill != "mining" || !is_in_sight(attempt)) return;
     const auto& [map, tile] = attempt.place;
-    play_.world.traces().add_sparks(tile, strength, now);
+    const int strength = succeeded ? 2 : 1, bursts = succeeded ? 1 : 2;
+    for (int i = 0; i < bursts; ++i) play_.world.traces().add_sparks(tile, strength, now);
     play_.net.send(
         {{"type", "prof_spark"}, {"map", map.text()}, {"tx", tile.x}, {"ty", tile.y}, {"strength", strength}});
 }

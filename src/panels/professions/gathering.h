@@ -46,7 +46,7 @@ private:
     bool go_on(Try& attempt, Tick now);
     void resolve(Try& attempt, Tick now);
     bool fell_tree(const Try& attempt, Tick now);
-    void strike_sparks(const Try& attempt, int strength, Tick now);
+    void strike_sparks(const Try& attempt, bool succeeded, Tick now);
     bool is_in_sight(const Try& attempt) const;
 
     void leave_empty(const Place& place, std::chrono::milliseconds lasts, Tick from);

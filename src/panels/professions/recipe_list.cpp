@@ -31,7 +31,6 @@ Lines stats_of(const Item& item) {
             values.push_back(as_text(value).value_or(""));
         }
         const std::string amount = join(values, ", ");
-        if (amount == "0") continue; // gear names all stats, also those that it leaves alone
         stats.push_back(fmt::format("{}{} {}", amount.starts_with('-') ? "" : "+", amount, std::string(bonus.key())));
     }
     return stats;
@@ -63,12 +62,6 @@ bool RecipeList::judge(const Player& player) {
         if (std::exchange(row.verdict, verdict) != verdict) changed = true;
     }
     return changed;
-}
-
-void RecipeList::choose_craftable() {
-    const auto is_craftable = [](const Row& row) { return row.recipe && row.verdict == Verdict::craftable; };
-    const auto row = std::ranges::find_if(rows_, is_craftable);
-    if (row != rows_.end()) chosen_ = int(row - rows_.begin());
 }
 
 void RecipeList::step(int way) {

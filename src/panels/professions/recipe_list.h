@@ -29,8 +29,6 @@ public:
 
     // Gives each row its verdict. Says whether any is another one than before.
     bool judge(const Player& player);
-    // Chooses the first recipe that the player can make now. The choice stays where it is when there is none.
-    void choose_craftable();
     // Chooses the next recipe up (-1) or down (1), over either end to the other one.
     void step(int way);
     // Moves the choice by so many rows, headers among them, and no further than the ends.

@@ -84,7 +84,7 @@ void RoundButtons::draw(Canvas& canvas, const RoundButton& button, bool pressed)
     }
     const Font& font = &palette == &GREY ? play_.type.small : play_.type.menu;
     canvas.outlined_text(font, look.letter, button.centre - Point{0, font.height() / 2}, palette.glyph, Align::centre,
-                         2, palette.outline);
+                         1, palette.outline);
 }
 
 } // namespace qm

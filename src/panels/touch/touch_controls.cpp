@@ -52,7 +52,7 @@ void TouchControls::lay_out() {
 void TouchControls::update(Tick now) {
     lay_out();
     if (situation_.hidden) return lift_all();
-    if (const auto step = fingers_.repeat(ground_, now)) wires_.press(*step);
+    if (const auto step = fingers_.repeat(ground_, now)) wires_.press(*step, true);
 }
 
 void TouchControls::draw(Canvas& canvas, const Pointer&) {
@@ -72,7 +72,7 @@ bool TouchControls::use_finger(const Event& event, const Viewport& viewport) {
     if (!fingers_.pinches_zone()) keep_scale();
     if (outcome.zone) pinched_ = outcome.zone;
     if (outcome.chat) wires_.resize_chat(*outcome.chat);
-    if (outcome.pressed) wires_.press(*outcome.pressed);
+    if (outcome.pressed) wires_.press(*outcome.pressed, false);
     return outcome.used;
 }
 
@@ -107,7 +107,7 @@ bool TouchControls::Row::handle(const Event& event, const Pointer& pointer) {
     if (event.kind == Event::Kind::mouse_up && event.button == 1) held_.reset();
     if (!is_left_press(event)) return false;
     held_ = under(pointer);
-    if (held_) controls_.wires_.press(*held_);
+    if (held_) controls_.wires_.press(*held_, false);
     return held_.has_value();
 }
 

@@ -24,7 +24,7 @@ public:
     };
     struct Wires {
         std::function<Situation()> situation;
-        std::function<void(TouchButton)> press;
+        std::function<void(TouchButton, bool repeated)> press; // a direction that is held reports itself again
         std::function<void(const Rect&)> resize_chat;
     };
     TouchControls(Play& play, Wires wires);

@@ -88,6 +88,7 @@ bool Barber::handle(const Event& event, const Pointer& pointer) {
 }
 
 bool Barber::handle_key(const Event& event) {
+    if (pressed(event) != Key::none && pace_.refuses(event, play_.now())) return true;
     const Key key = arrow_key(pressed(event));
     if (key == Key::left || key == Key::right) {
         swatch_ = floor_mod(swatch_ + (key == Key::left ? -1 : 1), SWATCHES);

@@ -7,6 +7,7 @@
 #include "figures/actor_look.h"
 #include "play/panel.h"
 #include "ui/click_areas.h"
+#include "ui/held_pace.h"
 #include "ui/list_cursor.h"
 
 namespace qm {
@@ -45,6 +46,7 @@ private:
     std::optional<ActorLook> preview_; // while it is open
     std::vector<OfferedHair> styles_;  // never empty then
     ListCursor rows_;
+    HeldPace pace_{200ms};
     int swatch_ = 0;
     ClickAreas<Target> areas_;
     Trade result_;

@@ -15,7 +15,7 @@ namespace {
 
 constexpr Size PANEL{900, 560};
 constexpr int SPACING = 18, MOST_PER_PAGE = 3, ROW_GAP = 4;
-constexpr auto FRAME_TIME = 300ms, QUICKEST_TURN = 140ms;
+constexpr auto FRAME_TIME = 300ms;
 constexpr Rgb GOLD{255, 214, 96};
 constexpr std::string_view GOOD_TO_KNOW = "Everything here is free. You put it on in your menu, under Premium Skins.";
 
@@ -82,7 +82,6 @@ std::span<PremiumShopMenu::Offer> PremiumShopMenu::on_page() {
 
 void PremiumShopMenu::turn_page(int by) {
     page_ = floor_mod(page_ + by, page_count());
-    turned_ = play_.now();
     play_.sound("menu_move");
 }
 
@@ -101,7 +100,7 @@ bool PremiumShopMenu::handle(const Event& event, const Pointer& pointer) {
 
     if (button == Button::close) {
         back();
-    } else if (button != Button::none && (!event.repeated || play_.now() - turned_ > QUICKEST_TURN)) {
+    } else if (button != Button::none && !pace_.refuses(event, play_.now())) {
         turn_page(button == Button::next ? 1 : -1);
     }
     return button != Button::none;

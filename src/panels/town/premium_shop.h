@@ -6,6 +6,7 @@
 
 #include "play/panel.h"
 #include "ui/click_areas.h"
+#include "ui/held_pace.h"
 
 namespace qm {
 
@@ -44,7 +45,7 @@ private:
     bool open_ = false;
     std::string host_;
     int page_ = 0, per_page_ = 1;
-    Tick turned_;
+    HeldPace pace_{140ms};
     ClickAreas<Button> buttons_;
 };
 

@@ -96,6 +96,7 @@ bool Shop::handle(const Event& event, const Pointer& pointer) {
         return true;
     }
     const int step = event.kind == Event::Kind::wheel && shows_list() ? -event.steps.y : menu::step_of(event);
+    if (step != 0 && pace_.refuses(event, play_.now())) return true;
     cursor().step(step);
     if (step != 0) play_.sound("menu_move");
     return step != 0;

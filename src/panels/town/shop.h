@@ -7,6 +7,7 @@
 #include "characters/trade.h"
 #include "panels/town/sell_prompt.h"
 #include "play/panel.h"
+#include "ui/held_pace.h"
 #include "ui/named_cursor.h"
 
 namespace qm {
@@ -59,6 +60,7 @@ private:
     std::vector<Item> stock_;
     std::vector<Row> rows_;
     NamedCursor options_, list_;
+    HeldPace pace_{200ms};
     ClickAreas<int> areas_; // of the options or of the rows, whichever he chooses from
     int described_ = -1;    // the row whose card he has seen
     std::optional<SellPrompt> prompt_;

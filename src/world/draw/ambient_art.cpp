@@ -43,25 +43,20 @@ Image paint_mound(int size) {
     return mound.take();
 }
 
-// A ring in the water, as one sees it from the side.
 Image paint_splash(int size) {
     SoftwareCanvas splash({size, size});
-    const int height = std::max(2, size * 2 / 3);
-    const Rect ring{0, (size - height) / 2, size, height};
-    splash.fill_ellipse(ring, {180, 220, 255, 90});
-    splash.ellipse(ring, {180, 220, 255});
+    splash.fill_ellipse({0, 0, size, size}, {180, 220, 255});
     return splash.take();
 }
 
-// `lean` is how far it goes to the right for each pixel of its length. A quarter of its length lies behind its place,
-// and behind that it fades away. Its pixels are whole ones: with smooth edges one wouldn't see so thin a line.
+// `lean` is how far it goes to the right for each pixel of its length. A quarter of its length lies behind its place.
+// Its pixels are whole ones: with smooth edges one wouldn't see so thin a line.
 Image paint_streak(float lean) {
-    constexpr int LENGTH = AmbientArt::STREAK_LENGTH, MIDDLE = 2 * LENGTH;
-    SoftwareCanvas streak({2 * MIDDLE, 2 * MIDDLE});
-    for (int step = -LENGTH; step < LENGTH; ++step) {
+    constexpr int LENGTH = 9;
+    SoftwareCanvas streak({2 * LENGTH, 2 * LENGTH});
+    for (int step = 0; step < LENGTH; ++step) {
         const PointF at = PointF{lean, std::sqrt(1 - lean * lean)} * (float(step) - LENGTH / 4.0f);
-        const int alpha = step < 0 ? 130 + 110 * step / LENGTH : 255;
-        streak.fill({MIDDLE + int(std::lround(at.x)), MIDDLE + int(std::lround(at.y)), 1, 1}, {200, 220, 255, alpha});
+        streak.fill({LENGTH + int(std::lround(at.x)), LENGTH + int(std::lround(at.y)), 1, 1}, {200, 220, 255});
     }
     return streak.take();
 }

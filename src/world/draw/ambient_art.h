@@ -19,7 +19,6 @@ public:
         Image picture;
         int lowest_row; // the lowest one that can be seen: it stands on the ground
     };
-    static constexpr int STREAK_LENGTH = 9;
 
     AmbientArt(const Assets& assets, EffectSheets& effects);
 

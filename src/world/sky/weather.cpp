@@ -66,11 +66,16 @@ void keep_newest(std::vector<Thing>& things, std::size_t count) {
 // clang-format off
 //                                              drops flakes particles mounds splashes drawn  mound  splash second
 const WeatherSystem::Limits WeatherSystem::FULL{180,  100,   260,      2200,  2000,    1200,  45000, 1200,  0.35};
-const WeatherSystem::Limits WeatherSystem::FAST{120,  70,    120,      1300,  1200,    420,   22000, 900,   0.15};
+const WeatherSystem::Limits WeatherSystem::FAST{120,  70,    180,      1300,  1200,    600,   22000, 900,   0.15};
+const WeatherSystem::Limits WeatherSystem::PHONE{120, 70,    120,      1300,  1200,    420,   22000, 900,   0.15};
 // clang-format on
 
+const WeatherSystem::Limits& WeatherSystem::limits_of(const SkyProfile& profile) {
+    return profile.phone ? PHONE : profile.opengl ? FAST : FULL;
+}
+
 WeatherSystem::WeatherSystem(const SkyProfile& profile, Random& random)
-    : limits_(profile.phone ? FAST : FULL),
+    : limits_(limits_of(profile)),
       quality_(profile.weather_quality),
       gust_phase_(random.real(0, 2 * std::numbers::pi)) {}
 

@@ -62,7 +62,8 @@ private:
         double mound_ms, splash_ms;
         double second_splash; // its chance
     };
-    static const Limits FULL, FAST;
+    static const Limits FULL, FAST, PHONE;
+    static const Limits& limits_of(const SkyProfile& profile);
 
     std::size_t scaled(std::size_t limit, std::size_t least) const;
     void pace(double passed_ms);

@@ -82,7 +82,7 @@ TEST(AuctionView, AnnListsThreePotionsAndBobBidsAndBuysThemOut) {
     ann.drag(on_slider(ann, "BUYOUT:", 0.11), on_slider(ann, "BUYOUT:", 1.3));
     EXPECT_TRUE(ann.shows("BUYOUT: 1000 (x10)"));
     ann.click(on_slider(ann, "BUYOUT:", 0.22));
-    EXPECT_TRUE(ann.shows("Draft: 3x Potion  Bid: 100  Buyout: 300"));
+    EXPECT_TRUE(ann.shows("Draft: 3x Potion  Bid: 100  Buyout: 300") && ann.shows("Qty: 3   Bid: 100   Buyout: 300"));
     ann.press(Key::enter);
     EXPECT_FALSE(ann.shows("Draft:"));
     EXPECT_EQ(potions_of(ann), 2);

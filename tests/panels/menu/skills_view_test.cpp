@@ -140,16 +140,16 @@ TEST_P(EveryClass, BuysEachStarByKeysAndAfterTheTomeByClicks) {
     });
 }
 
-TEST_P(EveryClass, SeesWhatCanBeBoughtAndWhichBranchIsWhich) {
+TEST_P(EveryClass, SeesWhichBranchIsWhichAndInAFullSkyMostlyTheChosenOne) {
     Playground ground;
     const Font& font = ground.join("Ann").play().type.small;
     const Constellation sky = constellation_of(GetParam());
     for (std::size_t selected = 0; selected < sky.stars.size(); ++selected) {
         const StarChart chart = chart_of(sky, {.tree = {392, 152, 856, 410}, .points = 30, .selected = selected}, font);
         for (std::size_t star = 0; star < sky.stars.size(); ++star) {
-            const bool free = prerequisites_met(sky.stars[star].node, {}).met;
-            EXPECT_EQ(chart.stars[star].look == StarLook::affordable, free) << sky.stars[star].node.name;
-            EXPECT_TRUE(chart.stars[star].radius >= 8 || !free);
+            const bool aside = sky.stars[star].branch != sky.stars[selected].branch && !sky.are_linked(star, selected);
+            EXPECT_EQ(chart.stars[star].look == StarLook::dimmed, aside && sky.branches.size() >= 7);
+            EXPECT_EQ(chart.stars[star].radius < 8, aside && sky.branches.size() >= 8);
         }
         std::set<std::string> names;
         for (const StarChart::Label& tag : chart.tags) EXPECT_TRUE(names.insert(tag.text).second) << tag.text;

@@ -106,6 +106,17 @@ TEST(CraftingMenu, RefusesUntilTheMaterialsHaveCome) {
     EXPECT_EQ(count_of(ann, "Copper Ingot"), 1);
 }
 
+TEST(CraftingMenu, OpensOnItsFirstRecipeSoThatQuickPressesUseUpNothing) {
+    Playground ground;
+    Guest& ann = ground.join("Ann", carrying({{"Smithing Hammer", 1}, {"Copper Ingot", 2}, {"Charcoal", 1}}));
+    const Inventory before = ann.me().inventory;
+    go_to_node(ann, "wm_blacksmith", "smithing");
+    ann.press(Key::enter);
+    ann.press(Key::enter);
+    EXPECT_TRUE(ann.shows("Missing materials for that recipe."));
+    EXPECT_EQ(ann.me().inventory, before);
+}
+
 TEST(CraftingMenu, OpensWhereItWasLeftAndStaysAtTheAnvil) {
     Playground ground;
     Guest& ann = ground.join("Ann", carrying({{"Smithing Hammer", 1}, {"Copper Ore", 9}, {"Charcoal", 9}}));

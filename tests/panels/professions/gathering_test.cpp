@@ -161,6 +161,8 @@ TEST(Gatherer, AFailureTeachesALittleAndHasItsOwnRest) {
     EXPECT_TRUE(ann.shows("Mining failed. +6 XP (lvl 1)"));
     EXPECT_EQ(count_of(ann, "Copper Ore"), 0);
     EXPECT_EQ(ann.record().at("professions").at("Mining").at("xp"), 6);
+    EXPECT_EQ(
+        std::ranges::count_if(ann.play().world.traces().bursts(), [](auto& one) { return one.sparks.size() == 2; }), 2);
     EXPECT_EQ(ann.sent("prof_spark").at(0).at("strength"), 1);
     EXPECT_FALSE(looks_ready(ann, BEFORE_HER));
     ground.pass(1s);

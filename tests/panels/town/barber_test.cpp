@@ -73,6 +73,15 @@ TEST_F(BarberTest, SheSeesHerHairUnderTheHelmetAndLookingChangesNothing) {
     EXPECT_THAT(ann.sent("player_update"), testing::IsEmpty());
 }
 
+TEST_F(BarberTest, AHeldKeyPassesFiveColoursASecondAtMostAndQuickPressesAllCount) {
+    Guest& ann = customer(100);
+    ann.hold(Key::right, 1500ms); // the keyboard begins to repeat it after 400 ms
+    EXPECT_TRUE(ann.shows("Selected: Dark Brown"));
+    ann.pace = {40ms, 40ms};
+    for (int i = 0; i < 5; ++i) ann.press(Key::left);
+    EXPECT_TRUE(ann.shows("Selected: Teal"));
+}
+
 TEST_F(BarberTest, ANewStyleKeepsTheColourCostsOnceAndStays) {
     Guest& ann = customer(300);
     Guest& bob = ground.join("Bob");

@@ -157,6 +157,17 @@ TEST_F(ShopTest, TheWheelGoesAroundTheLongestList) {
     EXPECT_TRUE(ann.shows(fmt::format("GIL: {}", ann.me().gold)));
 }
 
+TEST_F(ShopTest, AHeldKeyGoesSlowlyThroughAListAndFastThroughANumber) {
+    Guest& ann = customer(0, {{"Potion", 99}});
+    ann.talk_to("Yva");
+    ann.press(Key::enter);
+    ann.hold(Key::down, 900ms);
+    EXPECT_TRUE(ann.shows("Cures poison")) << "the fifth of eight";
+    press(ann, {Key::escape, Key::down, Key::enter, Key::enter});
+    ann.hold(Key::down, 1s);
+    EXPECT_TRUE(ann.shows("79 / 99"));
+}
+
 TEST_F(ShopTest, SheReadsWhatItIsAndWhatItCostsBeforeSheBuys) {
     Guest& ann = customer(500, {});
     ann.talk_to("Brod");

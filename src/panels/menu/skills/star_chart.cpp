@@ -43,10 +43,8 @@ StarLook look_of(const Star& star, const SkillTreeNode& node, std::int64_t point
 void light_stars(StarChart& chart, const Constellation& sky) {
     for (std::size_t i = 0; i < chart.stars.size(); ++i) {
         Star& star = chart.stars[i];
-        const bool aside = !star.neighbour && !chart.branches[sky.stars[i].branch].matters();
+        const bool fades = !star.neighbour && !chart.branches[sky.stars[i].branch].matters();
         star.look = look_of(star, sky.stars[i].node, chart.outlook.points);
-        // What can be bought shines wherever it is.
-        const bool fades = aside && star.look != StarLook::affordable;
         const bool shrunk = fades && chart.line_count() >= SHRUNK;
         if (fades && chart.line_count() >= DIMMED) star.look = StarLook::dimmed;
         star.radius = shrunk ? 6 : star.selected ? 11 : star.hovered ? 10 : star.neighbour ? 9 : 8;
