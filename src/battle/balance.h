@@ -41,7 +41,8 @@ inline constexpr std::chrono::milliseconds
     DEATH_FADE         = 800ms,
     VICTORY_REPEAT     = 2s,
     SHORTEST_RECAP     = 650ms,
-    START_PATIENCE     = 5s;
+    START_PATIENCE     = 5s,
+    SECOND_THOUGHT     = 10s;    // whoever leaves a fight has to say so twice within this time
 // clang-format on
 
 // No fight comes near this limit either.

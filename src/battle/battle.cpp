@@ -89,7 +89,8 @@ BattleState Battle::state() const {
 }
 
 std::string Battle::message() const {
-    return may_be_left_ ? narration_.line() + " Press Escape or Back to leave the fight." : narration_.line();
+    if (!may_be_left_ || menu_) return narration_.line();
+    return narration_.line() + " Press Escape or Back twice to leave the fight.";
 }
 
 void Battle::tell(BattleEvents* events) {
@@ -292,7 +293,7 @@ void Battle::update(Tick now) {
         if (!menu_) offer_menu(now);
         pass_for_the_silent(now);
     }
-    may_be_left_ = !leads() && !menu_ && say_.is_lost(now);
+    may_be_left_ = !leads() && say_.may_leave(now);
     narration_.rest(outlook(now), now);
 }
 
@@ -365,7 +366,9 @@ void Battle::press(MenuKey key, Tick now) {
         if (std::exchange(dismissed_, true)) return;
         link_.send({{"type", "victory_dismiss"}, {"battle_id", id_}, {"player_id", local_id_}});
     }
-    if (may_be_left_ && key == MenuKey::back) return link_.send({{"type", "battle_leave"}, {"battle_id", id_}});
+    if (!menu_ && key == MenuKey::back && is_left(now)) {
+        return link_.send({{"type", "battle_leave"}, {"battle_id", id_}});
+    }
     if (!menu_ || now - began_ < balance::TRANSITION) return;
     BattleMenu::Answer answer = menu_->press(key);
     if (!answer.sound.empty()) events_->sounds(answer.sound);
@@ -374,6 +377,10 @@ void Battle::press(MenuKey key, Tick now) {
     if (answer.sound.empty()) return;
     refusal_ = std::move(answer.line);
     if (!refusal_.empty() || !menu_->advice().empty()) narration_.make_room(now);
+}
+
+bool Battle::is_left(Tick now) {
+    return may_be_left_ && now - std::exchange(wanted_to_go_, now) < balance::SECOND_THOUGHT;
 }
 
 void Battle::choose(const Fighter& actor, Choice choice, Tick now) {

@@ -74,7 +74,7 @@ public:
     const Recap* recap() const { return recap_ ? &*recap_ : nullptr; }
     // Whether the local player has closed the recap, or it has closed by itself.
     bool recap_is_read() const { return dismissed_; }
-    // Whether the local player may go, since the fight goes on without him or not at all. He reads how.
+    // Whether the local player may go, since the fight goes on without him, for ever or not at all. He reads how.
     bool may_be_left() const { return may_be_left_; }
     const Say& say() const { return say_; }
     // How long whoever chooses here has until his turn passes, once he should hurry.
@@ -86,6 +86,8 @@ public:
     void tell(BattleEvents* events);
     // A key is for the menu, for the recap, which any key closes, or for the way out of a fight that may be left.
     void press(MenuKey key, Tick now);
+    // The local player wants to go. Whether he does: not at the first stray press.
+    bool is_left(Tick now);
 
     // --- What the server says. `update` does what follows from it, and should come right behind. ---
 
@@ -161,6 +163,7 @@ private:
     Company company_;
     Say say_;
     bool may_be_left_ = false;
+    Tick wanted_to_go_{};
 
     Narration narration_;
     std::optional<Recap> recap_;

@@ -47,23 +47,9 @@ ActionResult class_pending_result(const Player& player) {
                            fmt::format("{} reached level {}! (Class selection pending)", player.name, player.level));
 }
 
-bool ask_for_class(Player& player, const Surroundings& around) {
-    if (player.class_selecting) return false;
-    if (!is_local(player, around)) {
-        log_line("[CLASS][SKIP] Non-owner saw {} hit {}", player.id, CLASS_CHOICE_LEVEL);
-        return false;
-    }
-    if (!around.class_chooser) {
-        log_line("[CLASS][WARN] nobody to ask for the class of {}", player.id);
-        return false;
-    }
-    player.class_selecting = true;
-    around.class_chooser->ask_for_class(player, player.jobclass);
-    return true;
-}
-
-bool maybe_select_class_at_level_10(Player& player, const Surroundings& around) {
-    return player.level >= CLASS_CHOICE_LEVEL && trim(player.jobclass).empty() && ask_for_class(player, around);
+void maybe_select_class_at_level_10(Player& player, std::int64_t level_before) {
+    if (player.level < CLASS_CHOICE_LEVEL) return;
+    if (level_before < CLASS_CHOICE_LEVEL || trim(player.jobclass).empty()) player.class_selecting = true;
 }
 
 ActionResult adopt_class(Player& player, std::string_view chosen, const Surroundings& around) {

@@ -81,16 +81,12 @@ std::optional<ActionResult> gain_exp(Player& player, std::int64_t amount, const 
     if (amount > 0) player.total_exp += amount;
     player.exp += amount;
     std::optional<ActionResult> result;
-    bool class_choice = false;
     while (player.exp >= exp_to_next_level(player)) {
         player.exp -= exp_to_next_level(player);
         result = level_up(player, around);
-        class_choice |= player.level == CLASS_CHOICE_LEVEL;
     }
     if (!result) return result;
     guarded("[LEVEL][SYNC][WARN]", [&] { sync_level(player, around); });
-    // Last of all, because the answer may come at once.
-    if (class_choice) ask_for_class(player, around);
     return result;
 }
 

@@ -1,9 +1,6 @@
 // What a character may ask of the program that it lives in. All of it may be absent, as on the server and in tests.
 #pragma once
 
-#include <string>
-#include <string_view>
-
 #include "base/json.h"
 #include "base/random.h"
 #include "characters/gear.h"
@@ -11,15 +8,6 @@
 namespace qm {
 
 class Player;
-
-// Asks the person at the screen for a job class. Nobody waits for the answer: it arrives later, through
-// `adopt_class` (class_choice.h).
-class ClassChooser {
-public:
-    virtual ~ClassChooser() = default;
-    // `current` is the class that the player may also keep; empty when there is none yet.
-    virtual void ask_for_class(Player& player, std::string_view current) = 0;
-};
 
 // Knows which items can be drawn on a character.
 class PaperDoll {
@@ -43,7 +31,6 @@ public:
 
 struct Surroundings {
     Random& random;
-    ClassChooser* class_chooser = nullptr;
     const PaperDoll* paper_doll = nullptr;
     CharacterLink* link = nullptr;
 };

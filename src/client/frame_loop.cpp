@@ -90,9 +90,13 @@ void FrameLoop::hand_out(const Event& event) {
         closed_ = true;
     } else if (event.kind == Event::Kind::close_window) {
         // Closing the game would be a flight which never fails.
-        const Battle* battle = context_.net.battle();
-        if (context_.net.in_fight() && !(battle && battle->may_be_left())) {
-            context_.net.panels().announcement = Announcement{.text = "The game can't close during a fight."};
+        Battle* battle = context_.net.battle();
+        const bool is_won = battle && battle->recap(), is_left = battle && battle->is_left(context_.clock.tick());
+        if (context_.net.in_fight() && !is_won && !is_left) {
+            const bool may_be_left = battle && battle->may_be_left();
+            context_.net.panels().announcement =
+                Announcement{.text = may_be_left ? "Close the game once more to leave the fight."
+                                                 : "The game can't close during a fight."};
             return log_line("[QUIT][BLOCKED] Cannot exit during battle.");
         }
         closed_ = true;

@@ -15,6 +15,7 @@ Game::Game(ClientContext& context)
       line_lost_(context.io),
       fight_begun_(context.io),
       player_(context.net.roster().local()),
+      level_(player_->level),
       world_(parts_for_play(context)),
       screen_(
           context, world_, around(), [this] { give(GameWish::leave); }, [this] { fight_begun_.put({}); }) {
@@ -32,7 +33,7 @@ void Game::handle(const Event& event, const Pointer& pointer) {
 
 void Game::update(Tick now, Size size) {
     if (!context_.net.connected()) line_lost_.put({});
-    maybe_select_class_at_level_10(*player_, around());
+    maybe_select_class_at_level_10(*player_, std::exchange(level_, player_->level));
     if (screen_.fight().shows_defeat()) give(GameWish::mourn);
     if (chooses_class()) give(GameWish::choose_class);
     screen_.update(now, size);

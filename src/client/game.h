@@ -15,7 +15,7 @@ namespace qm {
 enum class GameWish { leave, choose_class, mourn };
 
 // The player's character in his world, from login to logout: the lowest screen all the while.
-class Game final : public Asking<GameWish>, private ClassChooser {
+class Game final : public Asking<GameWish> {
 public:
     // Somebody must be logged in. Throws MapError or AssetError when there is nothing to stand on.
     explicit Game(ClientContext& context);
@@ -48,14 +48,13 @@ public:
     void report_last();
 
 private:
-    // The question stands in the player until it is answered, and `update` passes it on.
-    void ask_for_class(Player&, std::string_view) override {}
-    Surroundings around() { return {random_, this, &context_.wardrobe, &context_.net}; }
+    Surroundings around() { return {random_, &context_.wardrobe, &context_.net}; }
     void follow_music(AudioManager::Duration fade_in);
 
     ClientContext& context_;
     Mailbox<std::monostate> line_lost_, fight_begun_;
     const PlayerPtr player_;
+    std::int64_t level_; // of the player, in the last frame
     Random random_;
     World world_;
     PlayScreen screen_;

@@ -300,7 +300,10 @@ TEST_F(Fights, WhoseLeaderHangsReadsHowToLeaveAndTheLeaderFightsOn) {
     EXPECT_THAT(ben.battle()->message(), testing::Not(HasSubstr("leave")));
     ben.press(MenuKey::back);
     ring.pass(2s);
-    EXPECT_THAT(ben.battle()->message(), HasSubstr("Ann doesn't answer. Press Escape or Back to leave"));
+    EXPECT_THAT(ben.battle()->message(), HasSubstr("Ann doesn't answer. Press Escape or Back twice to leave"));
+    ben.press(MenuKey::back);
+    ring.pass(1s);
+    EXPECT_TRUE(ben.battle()) << "one press may be a stray one";
     ben.press(MenuKey::back);
     ring.let_lines_settle();
     EXPECT_FALSE(ben.battle() || ben.me().in_combat);
@@ -338,11 +341,11 @@ TEST_F(Fights, WhoseLeaderAnswersForHimReadsHowToLeave) {
                                 {"action_id", std::to_string(++answers)},
                                 {"result_text", fmt::format("{} thinks of {}.", fight->actor(), answers)}});
             }
-            return ben.battle()->may_be_left();
+            return ben.battle()->may_be_left() && !ben.may_choose();
         },
         STANDSTILL + 5s);
-    EXPECT_THAT(ben.battle()->message(), testing::EndsWith(" Press Escape or Back to leave the fight."));
-    ben.press(MenuKey::back);
+    EXPECT_THAT(ben.battle()->message(), testing::EndsWith(" Press Escape or Back twice to leave the fight."));
+    for (int press = 0; press < 2; ++press) ben.press(MenuKey::back);
     ring.let_lines_settle();
     EXPECT_FALSE(ben.battle());
 }
@@ -383,7 +386,6 @@ TEST_F(Fights, LevelsAreCelebratedWhenTheRecapHasBeenSeen) {
     ring.pass(100ms);
     EXPECT_FALSE(ben.battle());
     EXPECT_EQ(celebrations, ben.me().level - 10); // that of level 10 waits for the class
-    EXPECT_TRUE(ben.me().class_selecting);
     EXPECT_EQ(ben.record().whole("level"), ben.me().level);
 }
 

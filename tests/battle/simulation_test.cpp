@@ -174,7 +174,7 @@ private:
         if (!one.battle() || is_absent(one)) return;
         // The fallen wait for the others as long as there is hope.
         const bool despairs = one.battle()->local()->is_alive() || contains(one.battle()->message(), "doesn't answer");
-        if (one.battle()->may_be_left() && despairs) {
+        if (one.battle()->may_be_left() && !one.may_choose() && despairs) {
             disturbed_ = true; // what his leader reports for him comes too late
             return one.press(MenuKey::back);
         }

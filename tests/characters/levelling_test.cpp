@@ -18,11 +18,6 @@ struct Recorder : CharacterLink {
     std::vector<json::object> sent, celebrated;
 };
 
-struct Chooser : ClassChooser {
-    void ask_for_class(Player&, std::string_view current) override { asked.emplace_back(current); }
-    std::vector<std::string> asked;
-};
-
 class Levelling : public test::SmallTreesTest {
 protected:
     Levelling() { hero.exp = hero.total_exp = 0; }
@@ -33,8 +28,7 @@ protected:
 
     Random random{3};
     Recorder link;
-    Chooser chooser;
-    Surroundings around{random, &chooser, nullptr, &link};
+    Surroundings around{random, nullptr, &link};
     Player hero{3, 4, "mira"};
 };
 
@@ -70,12 +64,23 @@ TEST_F(Levelling, TellsTheServerOnlyAboutTheOwnCharacter) {
 }
 
 TEST_F(Levelling, AsksForAClassAtLevel10AndTakesTheAnswerLater) {
+    const struct {
+        std::int64_t before, level;
+        const char* jobclass;
+        bool is_asked;
+    } cases[] = {{8, 9, "", false},     {9, 10, "", true},     {10, 10, "", true},
+                 {9, 10, "Mage", true}, {7, 12, "Mage", true}, {10, 11, "Mage", false}};
+    for (const auto& [before, level, jobclass, is_asked] : cases) {
+        Player player(0, 0);
+        player.level = level;
+        player.jobclass = jobclass;
+        maybe_select_class_at_level_10(player, before);
+        EXPECT_EQ(player.class_selecting, is_asked) << before << " to " << level << ' ' << jobclass;
+    }
+
     reach(9);
-    EXPECT_TRUE(chooser.asked.empty());
     const auto result = gain_exp(hero, exp_to_next_level(hero), around);
     EXPECT_EQ(result->text, "mira reached level 10! (Class selection pending)");
-    EXPECT_EQ(chooser.asked, std::vector<std::string>{""});
-    EXPECT_FALSE(maybe_select_class_at_level_10(hero, around)) << "asked twice";
 
     const std::int64_t strength = hero.stats["STR"];
     EXPECT_EQ(adopt_class(hero, "warrior", around).text, "mira reached level 10 and became a Warrior!");
@@ -131,7 +136,6 @@ TEST_F(Levelling, ChangesAClassWithEverythingThatHangsOnIt) {
     test::wear(hero, "Knight Helm");
     ASSERT_EQ(hero.magic.size(), 1u);
     EXPECT_EQ(gain_exp(hero, exp_to_next_level(hero), around)->text, "mira reached level 10!");
-    EXPECT_EQ(chooser.asked, std::vector<std::string>{"Mage"});
 
     const json::object before = to_json(hero.stats);
     adopt_class(hero, "Mage", around);

@@ -6,6 +6,8 @@
 #include "model/job_class.h"
 #include "net/network_client.h"
 #include "play/play.h"
+#include "server/game/numbered_change.h"
+#include "server/realm/experience.h"
 #include "server/table.h"
 #include "tools/playground.h"
 
@@ -119,8 +121,12 @@ TEST_F(FightOnScreen, FriendsReadForWhomTheyWaitAndHowToGoOnWithoutHim) {
 
     ann.hears_nothing_for(1min);
     ground.pass(35s);
-    EXPECT_TRUE(ben.shows("Press Escape or Back to leave the fight."));
+    EXPECT_TRUE(ben.shows("Press Escape or Back twice to leave the fight."));
     ben.photograph("fight_stands_still");
+    give(ben, Event::Kind::close_window);
+    EXPECT_TRUE(ben.shows("Close the game once more to leave the fight."));
+    ben.photograph("fight_left_at_second_press");
+    ASSERT_TRUE(ben.sees_fight() && !ben.has_left());
     ben.press(Key::escape);
     ground.pass(100ms);
     EXPECT_FALSE(ben.sees_fight());
@@ -260,6 +266,11 @@ TEST_F(FightOnScreen, APressAnywhereClosesTheRecap) {
     ann.click("PRESS ANY KEY");
     ground.pass(100ms);
     EXPECT_FALSE(ann.sees_fight());
+
+    ASSERT_TRUE(ann.net().start_encounter({slime(1)}, {}));
+    fight_until(ann, [&] { return ann.shows("PRESS ANY KEY"); });
+    give(ann, Event::Kind::close_window);
+    EXPECT_TRUE(ann.has_left()) << "what she has won is hers already";
 }
 
 TEST_F(FightOnScreen, ItsBeginningAnswersNoQuestion) {
@@ -312,6 +323,39 @@ TEST_F(FightOnScreen, TheClassIsAskedForWhenTheRecapHasClosed) {
     ann.press(Key::enter);
     ground.pass(200ms);
     EXPECT_TRUE(ann.shows("Warrior"));
+}
+
+TEST_F(FightOnScreen, TheClassIsAskedForAlsoWhenAQuestBringsTheLevel) {
+    Guest& ann = ground.join("Ann", [](Player& her) {
+        her.jobclass = "Warrior";
+        her.level = 9;
+        her.exp = exp_to_next_level_for(9) - 1;
+    });
+    GameServer& server = *ground.table().server;
+    PlayerRecord& record = *server.players.find("Ann");
+    apply_change(server, record, change_by_exp(record, 1, server.random));
+    ground.pass(500ms);
+    EXPECT_TRUE(ann.shows("Keep Warrior as your class?"));
+    ann.press(Key::enter);
+    ground.pass(500ms);
+    EXPECT_FALSE(ann.shows("Keep Warrior as your class?"));
+}
+
+// She wakes where she has paid for a bed, and stands as close to the innkeeper as she did then.
+TEST_F(FightOnScreen, WhoeverHammersAKeyAfterADefeatBuysNoBed) {
+    Guest& ann = ground.join("Ann", [](Player& her) { her.gold = 500; });
+    ann.talk_to("Hesta");
+    ann.click("Yes");
+    ground.pass(15s);
+    ASSERT_EQ(ann.record().at("gold"), 475);
+    ann.net().start_encounter({slime(5000, 500)}, {});
+    fight_until(ann, [&] { return !ann.net().in_fight(); });
+    for (int presses = 0; presses < 60; ++presses) {
+        strike(ann, Key::space);
+        ground.pass(300ms);
+    }
+    EXPECT_FALSE(ann.shows("You have fallen..."));
+    EXPECT_EQ(ann.record().at("gold"), 475);
 }
 
 } // namespace

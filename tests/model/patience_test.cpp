@@ -19,25 +19,26 @@ public:
     Say say;
 };
 
-TEST(Say, IsLostWhereNothingMovesOrOthersAnswerForHim) {
+TEST(Say, LetsGoWhereNothingMovesOrEndsOrOthersAnswerForHim) {
     const struct {
         const char* name;
         int rounds;
         bool he_chooses;
         std::chrono::seconds silence;
-        bool lost;
+        bool goes;
     } cases[] = {
         {"he plays", 100, true, 1s, false},
+        {"he plays, and it never ends", 150, true, 1s, true},
         {"friends think for long, but not for ever", 3, true, 29s, false},
         {"nothing moves", 3, true, 31s, true},
         {"somebody answers for him", 9, false, 1s, true},
         {"he was passed over now and then", 5, false, 1s, false},
     };
-    for (const auto& [name, rounds, he_chooses, silence, lost] : cases) {
+    for (const auto& [name, rounds, he_chooses, silence, goes] : cases) {
         Rounds fight;
         fight.say.fight_begins(fight.now);
         fight.play(rounds, he_chooses);
-        EXPECT_EQ(fight.say.is_lost(fight.now + silence), lost) << name;
+        EXPECT_EQ(fight.say.may_leave(fight.now + silence), goes) << name;
     }
 }
 
@@ -51,7 +52,7 @@ TEST(Say, OnlyTimeOutsideGivesItBack) {
             fights.now += outside;
         }
         fights.say.fight_begins(fights.now);
-        EXPECT_EQ(fights.say.is_lost(fights.now + 1s), outside < 2s) << outside.count();
+        EXPECT_EQ(fights.say.may_leave(fights.now + 1s), outside < 2s) << outside.count();
     }
 }
 

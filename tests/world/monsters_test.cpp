@@ -4,7 +4,9 @@
 
 #include <set>
 
+#include "base/settings.h"
 #include "battle/battle.h"
+#include "checkout.h"
 #include "world/monsters/encounters.h"
 #include "world/small_town.h"
 
@@ -17,7 +19,7 @@ constexpr const char* MONSTERS = R"({
     "Slime": {"name": "Slime", "tier": 0, "hp": 20}, "bat_1": {"name": "Bat", "tier": 1},
     "Imp": {"name": "Imp", "tier": "2"}, "King": {"name": "King", "tier": "boss", "hp": 500}})";
 
-// A client alone with one map; the test plays the server.
+// A client alone with one map, where its player has been for a while; the test plays the server.
 struct Wilds : SmallTown {
     Wilds(const std::vector<std::string>& rows, Tile start, std::string_view habitat = "") {
         write("monsters.json", MONSTERS);
@@ -25,6 +27,9 @@ struct Wilds : SmallTown {
               fmt::format(R"({{"wilds": {{"monsters": ["Slime"], "ambush_chance": -1 {}}}}})", habitat));
         write("maps/wilds.json", map_text("wilds", rows));
         enter("wilds", start);
+        put_me({1'000, 0}); // far from all monsters
+        pass(4s);
+        put_me(start);
         pass(16ms);
     }
 
@@ -124,6 +129,7 @@ TEST(MapMonsters, WakeChaseAndGoHome) {
 
 TEST(MapMonsters, FindTheWayRoundButOpenNoDoorAndStepOnNoPad) {
     const std::vector<std::string> yard{"mD..", //
+                                        "..#.", //
                                         ".1#.", //
                                         "....", //
                                         "####"};
@@ -133,7 +139,8 @@ TEST(MapMonsters, FindTheWayRoundButOpenNoDoorAndStepOnNoPad) {
         if (way.empty() || way.back() != wilds.monster().tile()) way.push_back(wilds.monster().tile());
         wilds.pass(16ms);
     }
-    EXPECT_EQ(way, (std::vector<Tile>{{0, 0}, {0, 1}, {0, 2}, {1, 2}, {2, 2}, {3, 2}, {3, 1}, {3, 0}, {2, 0}}));
+    EXPECT_EQ(way, (std::vector<Tile>{
+                       {0, 0}, {0, 1}, {0, 2}, {0, 3}, {1, 3}, {2, 3}, {3, 3}, {3, 2}, {3, 1}, {3, 0}, {2, 0}}));
 
     Wilds opened(yard, {2, 0});
     opened.hear(R"({"type":"door_state","map":"wilds","x":1,"y":0,"open":true})");
@@ -141,7 +148,7 @@ TEST(MapMonsters, FindTheWayRoundButOpenNoDoorAndStepOnNoPad) {
 }
 
 TEST(MapMonsters, NeverShareATile) {
-    Wilds wilds({"mmm.", "mmm."}, {3, 0}, R"(, "count": 6, "trigger_range": 7)");
+    Wilds wilds({"m.m.m.", "......", "m.m.m."}, {5, 1}, R"(, "count": 6, "trigger_range": 7)");
     wilds.world->set_attention(Attention::talking);
     for (int frame = 0; frame < 300; ++frame) {
         wilds.pass(16ms);
@@ -150,11 +157,11 @@ TEST(MapMonsters, NeverShareATile) {
         ASSERT_EQ(tiles.size(), 6u);
     }
     wilds.world->set_attention(Attention::free);
-    EXPECT_EQ(wilds.fight_within(16ms).size(), 4u);
+    EXPECT_EQ(wilds.fight_within(1s).size(), 4u);
 }
 
 TEST(MapMonsters, ShareTheMapEvenly) {
-    Wilds wilds({"mmmmmm....."}, {10, 0}, R"(, "monsters": ["Slime", "Bat", "Imp"], "roaming": 6)");
+    Wilds wilds({"mmmmmm.....", "..........."}, {10, 0}, R"(, "monsters": ["Slime", "Bat", "Imp"], "roaming": 6)");
     std::map<std::string, int> homes;
     for (const MapMonster& monster : wilds.monsters()) ++homes[monster.kind().name];
     EXPECT_THAT(homes, ElementsAre(testing::Pair("Bat", 2), testing::Pair("Imp", 2), testing::Pair("Slime", 2)));
@@ -192,7 +199,7 @@ TEST(MapMonsters, LeaveAloneWhoIsBusyAndRunAfterWhoeverLeadsHim) {
     wilds.net.roster().add(wilds.add_player("Bob", "wilds", {2, 0}));
     wilds.hear(R"({"type":"party_update","leader":"Bob","members":["Bob","Ann"],"party_epoch":1})");
     EXPECT_TRUE(wilds.fight_within(3s).empty());
-    EXPECT_NEAR(wilds.monster().spot().x, 2, 0.05);
+    EXPECT_NEAR(wilds.monster().spot().x, 1, 0.05) << "his leader may be busy, and isn't touched here";
 
     wilds.hear(R"({"type":"party_update","leader":"Bob","members":[],"party_epoch":2})");
     wilds.hear(R"({"type":"encounter_state","enabled":false})");
@@ -242,7 +249,7 @@ TEST(MapMonsters, LetAPartyReadItsRecapsToTheEnd) {
         EXPECT_TRUE(wilds.fight_within(reads_for_ever ? 19s : 5s).empty());
         bob->in_combat = reads_for_ever;
         EXPECT_TRUE(reads_for_ever || wilds.fight_within(1150ms).empty()) << "then he has the usual moment";
-        EXPECT_FALSE(wilds.fight_within(4s).empty());
+        EXPECT_FALSE(wilds.fight_within(6s).empty());
     }
 }
 
@@ -252,7 +259,7 @@ TEST(MapMonsters, AreTheSameForFriendsAndNobodysCompanyFillsAnEmptyHome) {
         for (const MapMonster& one : wilds.monsters()) monsters.emplace_back(one.kind().name, one.home().x);
         return monsters;
     };
-    const std::vector<std::string> road{"..............m.m.m.m.m.m.m.m.m.m."};
+    const std::vector<std::string> road{"..............m.m.m.m.m.m.m.m.m.m.", std::string(34, '.')};
     constexpr const char* HABITAT = R"(, "monsters": ["Slime", "Bat", "Imp"], "roaming": 6)";
     Wilds ann(road, {0, 0}, HABITAT), bob(road, {0, 0}, HABITAT);
     const auto at_first = all(ann);
@@ -273,6 +280,75 @@ TEST(MapMonsters, AreTheSameForFriendsAndNobodysCompanyFillsAnEmptyHome) {
     }
     ann.pass(15s);
     EXPECT_THAT(all(ann), testing::UnorderedElementsAreArray(at_first));
+}
+
+TEST(MapMonsters, LetWhoeverWakesUpBesideThemReadBeforeHeGoesOn) {
+    Wilds wilds(ROAD, {2, 0});
+    wilds.enter("wilds", {2, 0}); // she has logged in anew
+    EXPECT_TRUE(wilds.fight_within(1min).empty());
+    EXPECT_TRUE(wilds.monsters().empty());
+    EXPECT_TRUE(wilds.fight_within(3s, Direction::right).empty()) << "with the first step she has the usual moment";
+    EXPECT_EQ(wilds.monsters().size(), 1u);
+    wilds.put_me({2, 0});
+    EXPECT_FALSE(wilds.fight_within(2s).empty());
+}
+
+TEST(MapMonsters, LiveWhereEverybodyGetsPastThem) {
+    // Only the middle of the glade is no narrow place.
+    Wilds wilds({"####mmm####", "1mmmmmmmmm.", "####mmm####"}, {10, 1}, R"(, "roaming": 9)");
+    EXPECT_THAT(wilds.monsters(), testing::Not(testing::IsEmpty()));
+    for (const MapMonster& one : wilds.monsters()) {
+        EXPECT_TRUE(one.home().x >= 4 && one.home().x <= 6) << one.home().x;
+    }
+}
+
+// What somebody can reach from a tile. He goes around monsters, and no further than onto a pad.
+std::set<std::pair<std::int64_t, std::int64_t>> reached(const MapDocument& map, Tile from,
+                                                        const std::vector<Tile>& monsters) {
+    std::set<std::pair<std::int64_t, std::int64_t>> seen;
+    for (std::vector<Tile> open{from}; !open.empty();) {
+        const Tile tile = open.back();
+        open.pop_back();
+        if (!map.contains(tile.x, tile.y) || map.collision(tile.x, tile.y)) continue;
+        if (std::ranges::find(monsters, tile) != monsters.end() || !seen.emplace(tile.x, tile.y).second) continue;
+        if (!is_pad(map, tile)) std::ranges::copy(neighbours(tile), std::back_inserter(open));
+    }
+    return seen;
+}
+
+TEST(MapMonsters, CloseNoWayOnAnyMapOfTheGame) {
+    const Assets game(text_setting("QM_ASSET_DIR", QM_SOURCE_DIR "/data"));
+    SheetStore sheets(game, {});
+    const MonsterCatalog catalog(sheets);
+    MapShelf shelf(game);
+    WorldMirror mirror;
+    const DoorStates doors(mirror);
+    const Townspeople people(game, sheets);
+    const json::value habitats = game.read_json("map_monsters.json");
+    for (const auto& entry : habitats.as_object()) {
+        for (const bool winter : {false, true}) {
+            SCOPED_TRACE(fmt::format("{}{}", std::string_view(entry.key()), winter ? " in winter" : ""));
+            MapState state(shelf);
+            state.load(MapId(entry.key()), winter);
+            Collision ground;
+            ground.refresh(state, doors, people);
+            MapMonsters monsters(game, catalog, ground);
+            monsters.map_shown(state.id(), state.document());
+            monsters.seed({-9, -9}, Tick(1h));
+            std::vector<Tile> homes;
+            for (const MapMonster& one : monsters.all()) homes.push_back(one.home());
+            EXPECT_EQ(std::int64_t(homes.size()), monsters.habitat().roaming);
+
+            const MapDocument& map = state.document();
+            for (const auto& [x, y, pad] : map.teleports()) {
+                for (const Tile arrival : neighbours({x, y})) {
+                    auto places = reached(map, arrival, {});
+                    for (const Tile home : homes) places.erase({home.x, home.y});
+                    EXPECT_EQ(reached(map, arrival, homes).size(), places.size()) << "from " << x << ", " << y;
+                }
+            }
+        }
+    }
 }
 
 TEST(MapMonsters, GiveWhoeverHasJustLostHisLeaderTimeToReadIt) {

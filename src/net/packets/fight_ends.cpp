@@ -10,11 +10,6 @@
 namespace qm {
 namespace {
 
-// The question of level 10 stands in the player, where the screen finds it after the fight.
-class AskLater final : public ClassChooser {
-    void ask_for_class(Player&, std::string_view) override {}
-};
-
 // Who has fallen stands up again.
 void take_strength(Player& player, const Actor& fighter) {
     player.hp = bound<std::int64_t>(fighter.hp, 1, player.max_hp);
@@ -94,8 +89,7 @@ void handle_battle_victory(const Incoming& in) {
         player.inventory.add(item);
         log_line("[{}][LOOT] {} receives {}", battle->leads() ? "APPLY" : "FOLLOWER", player.name, item.name);
     }
-    AskLater chooser;
-    gain_exp(player, share.exp, {.random = in.random, .class_chooser = &chooser, .link = &in.link});
+    gain_exp(player, share.exp, {.random = in.random, .link = &in.link});
     in.world.fight_won();
     report_progress(in, {.stats = true, .equipment = true, .inventory = true, .magic = true, .skills = true});
 }

@@ -22,7 +22,9 @@ void heal(PlayerRecord& player) {
 }
 
 void go_to_inn(GameServer& server, PlayerRecord& player) {
+    constexpr std::int64_t DOWN = 0;
     if (player.flag("jailed")) return;
+    player.face(DOWN); // his back is to the innkeeper, or the next key would pay her
     server.players.go_to_map(player, text_or(player.fields(), "last_inn_map", "data/maps/wendlemoorinn.json"),
                              player.whole("last_inn_x", 7), player.whole("last_inn_y", 6));
 }
@@ -42,6 +44,7 @@ void revive_at_inn(GameServer& server, PlayerRecord& player, Moment now) {
 
     json::object teleport = server.moves.teleport_packet(player.name(), player.x(), player.y(), player.map());
     teleport["reason"] = "respawn";
+    teleport["direction"] = player.direction();
     json::object state{{"x", player.x()},
                        {"y", player.y()},
                        {"map", player.map()},

@@ -18,8 +18,10 @@ Encounters::Encounters(NetworkClient& net, SheetStore& sheets, const Collision& 
       monsters_(sheets.assets(), catalog_, ground),
       bosses_(catalog_) {
     // The server forgets who is away when it stops, the character doesn't.
-    if (const PlayerPtr player = net_.roster().local())
+    if (const PlayerPtr player = net_.roster().local()) {
         bosses_.take_cooldowns(player->boss_cooldowns, net_.now(), wall_ms());
+        woke_on_ = tile_of(*player);
+    }
     net_.send({{"type", "boss_cooldown_request"}});
 }
 
@@ -27,6 +29,7 @@ std::int64_t Encounters::wall_ms() const { return to_epoch_ms(net_.wall_time());
 
 void Encounters::map_shown(const MapState& map) {
     just_came_ = true;
+    prey_.clear();
     map_ = &map;
     monsters_.map_shown(map.id(), map.document());
     bosses_.map_shown(map.id(), map.document());
@@ -54,17 +57,20 @@ bool Encounters::friends_read() const {
 
 void Encounters::update(const Player& player, Milliseconds passed, Tick now) {
     const Tile tile = tile_of(player);
-    if (friends_read()) monsters_.fight_is_over(now);
+    const bool follows = net_.follows();
+    const Player& prey = follows ? *net_.party().leader() : player;
+    if (woke_on_ != tile) woke_on_.reset();
+    const bool is_new_here = std::exchange(prey_, prey.id) != prey.id;
+    if (is_new_here || woke_on_ || friends_read()) monsters_.leave_alone(now);
     if (knows_bosses_ && !friends_read() && std::exchange(just_came_, false)) meet_boss(tile);
 
     if (!net_.mirror().encounters_enabled()) return monsters_.remove_all();
-    const bool follows = net_.follows();
-    const Player& prey = follows ? *net_.party().leader() : player;
     monsters_.seed(tile_of(prey), now);
+    if (woke_on_) monsters_.make_room(tile_of(prey));
     if (monsters_.all().empty()) return;
     const bool is_out_of_reach = follows ? MapId(prey.map) != map_->id() : attention == Attention::served;
     if (is_out_of_reach || net_.in_fight() || friends_read()) return monsters_.stand_still();
-    monsters_.move(tile_of(prey), passed, now);
+    monsters_.move(tile_of(prey), follows || attention != Attention::free, passed, now);
     const MapMonster* catcher = follows ? nullptr : monsters_.catcher(tile, now);
     if (catcher && attention == Attention::free) meet(*catcher, now);
 }
@@ -83,7 +89,7 @@ void Encounters::meet(const MapMonster& monster, Tick now) {
 
     forget_foe();
     monsters_.touch(monster, now);
-    if (!start_fight(enemies)) monsters_.fight_is_over(now);
+    if (!start_fight(enemies)) monsters_.leave_alone(now);
 }
 
 void Encounters::meet_boss(Tile tile) {
@@ -144,11 +150,8 @@ void Encounters::forget_foe() {
 }
 
 void Encounters::fight_ended(FightEnd how) {
-    // Whoever has closed his recap, or has fled, can drink or go before the next one has him. Whose leader has dropped
-    // out stands alone now, and needs a moment more.
-    const auto to_breathe = net_.follows() ? 4s : how == FightEnd::never_began ? 0s : 2s;
     if (how == FightEnd::flight) monsters_.touched_one_was_fled(net_.now());
-    monsters_.fight_is_over(net_.now() + to_breathe);
+    monsters_.leave_alone(net_.now());
     // A start that was given up may still be answered, and whoever is beaten then must be gone like any other.
     if (how != FightEnd::never_began) forget_foe();
     // Who comes out of a fight on a boss's tile has not just come to him.

@@ -53,10 +53,12 @@ private:
     Bosses bosses_;
     const MapState* map_ = nullptr; // that is shown
 
-    bool knows_bosses_ = false; // the server has said which are away
-    bool just_came_ = false;    // the player came to this map or logged in there, and may stand on a boss
-    std::optional<Tick> won_;   // when the player closed the recap of the last fight
-    std::string fought_boss_;   // by his key, on the client that began the fight
+    bool knows_bosses_ = false;   // the server has said which are away
+    bool just_came_ = false;      // the player came to this map or logged in there, and may stand on a boss
+    std::optional<Tile> woke_on_; // where the player has logged in, until he goes on
+    std::string prey_;            // whom the monsters ran after in the last frame; nobody when the map is new
+    std::optional<Tick> won_;     // when the player closed the recap of the last fight
+    std::string fought_boss_;     // by his key, on the client that began the fight
 };
 
 } // namespace qm

@@ -65,14 +65,16 @@ void MapMonster::update(const Surroundings& around) {
     const std::optional<Tile> goal = choose_goal(around);
     if (!goal) return stand();
 
-    const Tile next = next_on_the_way(*goal, around.paths);
+    Tile next = next_on_the_way(*goal, around.paths);
+    if (around.player_is_safe && next == around.player) next = tile_;
     const Tile step{next.x - tile_.x, next.y - tile_.y};
     const MapSpot before = spot_, wanted = MapSpot::of(next) - spot_;
     const double stride = speed_ * around.passed.count();
     if (wanted.is_within(THERE) || stride <= 0) return stand();
 
-    moving_ = walk(shortened(wanted, stride), around) || get_free(*goal, stride, around);
+    if (!walk(shortened(wanted, stride), around)) get_free(*goal, stride, around);
     moved_ = spot_ - before;
+    moving_ = !moved_.is_within(THERE);
     if (moving_) walked_ += around.passed;
     turn(step, wanted);
 }
@@ -146,22 +148,21 @@ bool MapMonster::walk(MapSpot way, const Surroundings& around) {
 }
 
 // For a monster who can't even stay: a door has closed on him, or another stands on his tile.
-bool MapMonster::get_free(Tile goal, double stride, const Surroundings& around) {
+void MapMonster::get_free(Tile goal, double stride, const Surroundings& around) {
     std::vector<Tile> way;
     around.paths.search(tile_, goal, EFFORT_WHEN_STUCK, way);
     if (!way.empty()) {
         const MapSpot next = MapSpot::of(way.back());
-        if (go_to(spot_ + shortened(next - spot_, stride), around) || go_to(next, around)) return true;
+        if (go_to(spot_ + shortened(next - spot_, stride), around) || go_to(next, around)) return;
     }
     std::optional<Tile> best;
     const auto rank = [&](Tile tile) { return std::pair(!can_enter(tile, around), steps_between(tile, goal)); };
     for (const Tile side : neighbours(tile_)) {
         if (around.paths.walkable(side) && (!best || rank(side) < rank(*best))) best = side;
     }
-    if (!best) return false;
+    if (!best) return;
     tile_ = *best;
     spot_ = MapSpot::of(*best);
-    return true;
 }
 
 // ---- How it looks ---------------------------------------------------------------------------------------------------

@@ -34,6 +34,7 @@ public:
     // What it finds around it in one frame.
     struct Surroundings {
         Tile player;
+        bool player_is_safe; // nobody comes nearer than beside him
         MonsterPaths& paths;
         std::span<const MapMonster> pack; // all on the map, itself too
         Milliseconds passed;
@@ -65,7 +66,7 @@ private:
     bool can_enter(Tile tile, const Surroundings& around) const;
     bool go_to(MapSpot spot, const Surroundings& around);
     bool walk(MapSpot way, const Surroundings& around);
-    bool get_free(Tile goal, double stride, const Surroundings& around);
+    void get_free(Tile goal, double stride, const Surroundings& around);
     void turn(Tile step, MapSpot wanted);
 
     const MonsterKind* kind_;

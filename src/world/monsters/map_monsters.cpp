@@ -8,9 +8,9 @@
 namespace qm {
 namespace {
 
-constexpr double REACH = 0.42, NOBODY_RETURNS_WITHIN = 1.5; // tiles
+constexpr double REACH = 0.42, NOBODY_APPEARS_WITHIN = 1.5, ROOM = 4; // tiles
 constexpr auto HOME_STAYS_EMPTY = 45s, LOOKS_ELSEWHERE = 10s;
-constexpr auto BETWEEN_TOUCHES = 2000ms, AFTER_A_FIGHT = 1200ms;
+constexpr auto BETWEEN_TOUCHES = 2000ms, PEACE = 3200ms;
 
 std::vector<Tile> spawn_tiles(const MapDocument& map) {
     std::vector<Tile> tiles;
@@ -61,6 +61,25 @@ void MapMonsters::map_shown(const MapId& id, const MapDocument& map) {
     choose_homes(id, map);
 }
 
+// Whether everybody gets past whoever lives there: the open tiles beside his hang together without it. And nobody lives
+// where one comes out of a pad.
+bool MapMonsters::can_be_passed(const MapDocument& map, Tile home) const {
+    constexpr Tile AROUND[] = {{0, -1}, {1, -1}, {1, 0}, {1, 1}, {0, 1}, {-1, 1}, {-1, 0}, {-1, -1}, {0, -1}};
+    const auto is_open = [&](Tile step) {
+        const Tile tile{home.x + step.x, home.y + step.y};
+        return map.contains(tile.x, tile.y) && !map.collision(tile.x, tile.y) && !is_pad(map, tile) &&
+               std::ranges::find(here_->homes, tile, &Home::tile) == here_->homes.end();
+    };
+    int ways = 0;
+    for (std::size_t beside = 0; beside < 8; beside += 2) {
+        if (is_pad(map, {home.x + AROUND[beside].x, home.y + AROUND[beside].y})) return false;
+        if (!is_open(AROUND[beside])) continue;
+        const bool is_joined_to_next = is_open(AROUND[beside + 1]) && is_open(AROUND[beside + 2]);
+        if (!is_joined_to_next) ++ways;
+    }
+    return ways <= 1;
+}
+
 // In winter the map may be another, with other homes.
 void MapMonsters::choose_homes(const MapId& id, const MapDocument& map) {
     Random random(crc32(id.text()));
@@ -69,10 +88,11 @@ void MapMonsters::choose_homes(const MapId& id, const MapDocument& map) {
     const std::size_t wanted = habitat.pool.empty() ? 0 : habitat.draw_number_on_map(free.size(), random);
     const std::vector<Home> before = std::exchange(here_->homes, {});
     std::vector<const MonsterKind*> kinds;
-    while (here_->homes.size() < wanted) {
+    while (here_->homes.size() < wanted && !free.empty()) {
+        const Tile tile = take_one_of(free, random);
+        if (!can_be_passed(map, tile)) continue;
         // All of them in turn, or what a quest asks for may not be there.
         if (kinds.empty()) kinds = habitat.pool;
-        const Tile tile = take_one_of(free, random);
         const MonsterKind* kind = take_one_of(kinds, random);
         const auto seed = static_cast<std::uint32_t>(random.whole(0, UINT32_MAX));
         const auto known = std::ranges::find(before, tile, &Home::tile);
@@ -90,15 +110,19 @@ void MapMonsters::seed(Tile player, Tick now) {
     if (monsters.size() == here_->homes.size()) return;
     for (const Home& home : here_->homes) {
         const auto claims = [&](const MapMonster& one) { return one.home() == home.tile || one.tile() == home.tile; };
-        // Nobody comes back beside the player, and has him before he can look up.
-        const double room = home.empty_until == Tick() ? 0 : NOBODY_RETURNS_WITHIN;
-        const bool is_watched = (MapSpot::of(home.tile) - MapSpot::of(player)).is_within(room);
-        if (now < home.empty_until || is_watched || !paths_.walkable(home.tile)) continue;
+        // Or he would have the player before that one can look up.
+        const bool is_near = (MapSpot::of(home.tile) - MapSpot::of(player)).is_within(NOBODY_APPEARS_WITHIN);
+        if (now < home.empty_until || is_near || !paths_.walkable(home.tile)) continue;
         if (std::any_of(monsters.begin(), monsters.end(), claims)) continue;
         Random random(home.seed);
         const bool hides = home.has_cover && random.chance(here_->habitat.ambush_chance);
         monsters.emplace_back(*home.kind, catalog_.sheet(*home.kind), home.tile, here_->habitat.senses, hides, random);
     }
+}
+
+void MapMonsters::make_room(Tile player) {
+    std::erase_if(here_->monsters,
+                  [player](const MapMonster& one) { return (MapSpot::of(player) - one.spot()).is_within(ROOM); });
 }
 
 void MapMonsters::remove_all() {
@@ -107,8 +131,9 @@ void MapMonsters::remove_all() {
 
 // ---- The chase ------------------------------------------------------------------------------------------------------
 
-void MapMonsters::move(Tile player, Milliseconds passed, Tick now) {
-    const MapMonster::Surroundings around{player, paths_, here_->monsters, passed, now};
+void MapMonsters::move(Tile player, bool is_safe, Milliseconds passed, Tick now) {
+    const MapMonster::Surroundings around{player, is_safe || now < no_touch_until_, paths_, here_->monsters, passed,
+                                          now};
     for (MapMonster& monster : here_->monsters) monster.update(around);
 }
 
@@ -157,10 +182,9 @@ void MapMonsters::empty_touched_home(Tick until) {
     }
 }
 
-// The player's moment is counted from here, for the recap of a victory may have been looked at for long. Whoever ran
-// after him has gone home by then, also the one from whom he has fled, and doesn't stand behind him.
-void MapMonsters::fight_is_over(Tick now) {
-    no_touch_until_ = std::max(no_touch_until_, now + AFTER_A_FIGHT);
+// Whoever ran after him has gone home by then, and doesn't stand behind him.
+void MapMonsters::leave_alone(Tick now) {
+    no_touch_until_ = now + PEACE;
     for (MapMonster& monster : here_->monsters) monster.go_home();
 }
 

@@ -27,23 +27,26 @@ public:
     std::span<const MapMonster> all() const { return here_->monsters; }
     const Habitat& habitat() const { return here_->habitat; }
 
-    // Fills the empty homes whose time has come, unless somebody stands there.
+    // Fills the empty homes whose time has come, but none beside the player.
     void seed(Tile player, Tick now);
+    // Whoever is near the player is gone until the next `seed`.
+    void make_room(Tile player);
     // Removes the monsters of all maps.
     void remove_all();
-    void move(Tile player, Milliseconds passed, Tick now);
+    // Nobody comes nearer than beside a player who `is_safe` from a fight, or has his moment of peace.
+    void move(Tile player, bool is_safe, Milliseconds passed, Tick now);
     void stand_still();
 
     // Who has caught the player, if anybody has.
     const MapMonster* catcher(Tile player, Tick now) const;
     // The nearest monster of this name; nullptr when there is none.
     const MapMonster* nearest(std::string_view name, Tile player) const;
-    // A fight with this monster begins. `touched_one_is_beaten` and `fight_is_over` do to him what comes of it.
+    // A fight with this monster begins. `touched_one_is_beaten` and `touched_one_was_fled` do to him what comes of it.
     void touch(const MapMonster& monster, Tick now);
     void touched_one_is_beaten(Tick now);
     void touched_one_was_fled(Tick now);
-    // The player has a moment to get away, whomever he has fought.
-    void fight_is_over(Tick now);
+    // The player has a moment to look around, to drink or to get away.
+    void leave_alone(Tick now);
     void forget_touched() { touched_.reset(); }
 
 private:
@@ -65,6 +68,7 @@ private:
     };
 
     void empty_touched_home(Tick until);
+    bool can_be_passed(const MapDocument& map, Tile home) const;
     void choose_homes(const MapId& id, const MapDocument& map);
 
     const MonsterCatalog& catalog_;

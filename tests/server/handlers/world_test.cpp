@@ -187,6 +187,7 @@ TEST_F(Fallen, WakesAtTheInnWhenNobodyCanHelp) {
         const json::object teleport = seat->last("teleport");
         EXPECT_EQ(teleport.at("reason"), "respawn");
         EXPECT_EQ(teleport.at("map_epoch"), table.server->moves.epoch("Ann"));
+        EXPECT_EQ(teleport.at("direction"), 0) << "with her back to the innkeeper";
     }
     EXPECT_EQ(ann.last("chat").at("message"), "You were revived at the last inn.");
     // Once is enough for a while.

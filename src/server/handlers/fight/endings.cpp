@@ -103,7 +103,7 @@ void handle_battle_flee(const Request& request) {
 void handle_battle_leave(const Request& request) {
     const Fight* fight = own_fight(request);
     if (!fight || fight->won() || fight->leader() == request.id()) return;
-    if (!request.session.say.is_lost(request.now.tick)) {
+    if (!request.session.say.may_leave(request.now.tick)) {
         return log_line("[SERVER][BATTLE][IGNORE] {} can't leave {}, which goes on", request.id(), fight->id());
     }
     handle_party_leave(request); // or his leader would take him right into the next one
