@@ -12,7 +12,7 @@ namespace qm {
 namespace {
 
 constexpr int ROUNDS = 5;
-constexpr std::chrono::milliseconds CHOICE_TAKES = 900ms, RECAP_SHOWS = 2500ms, LONGEST_FIGHT = 60s;
+constexpr std::chrono::milliseconds CHOICE_TAKES = 900ms, RECAP_SHOWS = 2500ms, FIGHT_LASTS = 60s;
 
 constexpr std::string_view ENEMY =
     R"({"id":"enemy_1","name":"Slime","hp":60,"max_hp":60,"mp":0,"max_mp":0,"atk":0,"exp":7,"gold":9,"speed":3,)"
@@ -184,7 +184,7 @@ void Pastimes::start_fight(std::string& lines) {
 }
 
 void Pastimes::fight(Tick now, std::string& lines) {
-    if (fight_ends_ == Tick{}) fight_ends_ = now + LONGEST_FIGHT;
+    if (fight_ends_ == Tick{}) fight_ends_ = now + FIGHT_LASTS;
     if (now > fight_ends_) {
         stage_ = Stage::none;
         return say(lines, R"({{"type":"battle_end","defeat":false}})");
