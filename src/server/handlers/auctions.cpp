@@ -184,12 +184,6 @@ void place_bid(const Request& request) {
 
 } // namespace
 
-void handle_auction_snapshot(const Request& request) {
-    AuctionHouse& house = request.server.auctions;
-    if (std::ranges::count(house.viewers, request.session.id) == 0) house.viewers.push_back(request.session.id);
-    request.server.outbox.send(request.session, house.snapshot());
-}
-
 void handle_auction_list(const Request& request) {
     answering_refusals(request.server, request.session.id, [&] { list_item(request); });
 }
