@@ -1,7 +1,6 @@
 #include "server/handlers/lists.h"
 
 #include <algorithm>
-#include <utility>
 
 #include "server/handlers/request.h"
 #include "server/realm/public_record.h"
@@ -9,6 +8,8 @@
 
 namespace qm {
 namespace {
+
+using Kind = AwaitedList::Kind;
 
 constexpr std::size_t BRIEF_ENTRY = 600; // none is longer
 constexpr std::string_view END = "]}\n";
@@ -37,68 +38,60 @@ std::string player_list(const GameServer& server, const Session& asker, bool wit
     return line += END;
 }
 
-// Sends what the client's turn has come for, and a brief list of the players in place of one that isn't due.
-void send_due(GameServer& server, Session& session, AwaitedLists& awaited, Moment now) {
-    Budgets& budgets = server.budgets;
-    const std::string& asker = session.logged_in() ? session.player : session.ip;
-    const auto is_due = [&](bool& list, std::string_view matter) {
-        if (!list || budgets.whole_lists.spend(asker, session.ip, now.tick, matter) > 0ms) return false;
-        list = false;
-        return true;
-    };
-    const auto brief_is_due = [&] {
-        const auto wait = session.logged_in() ? budgets.brief_lists.spend(asker, session.ip, now.tick)
-                                              : budgets.form_lists.spend(session.ip, now.tick);
-        return wait == 0ms;
-    };
-    const bool in_full = is_due(awaited.looks, session.logged_in() ? "looks" : "form");
-    if (in_full || (awaited.players && brief_is_due())) {
-        awaited.players = false;
-        server.outbox.send(session, player_list(server, session, in_full));
-    }
-    if (is_due(awaited.auctions, "auctions")) server.outbox.send(session, server.auctions.snapshot());
-    if (is_due(awaited.best, "best")) {
-        const PlayerRecord* player = server.players.find(session.player);
-        if (player) server.outbox.send(session, server.top_lists.answer(server.players, *player, now));
+bool is_due(Budgets& budgets, const Session& asker, Kind kind, Tick now) {
+    if (kind == Kind::players && !asker.logged_in()) return budgets.form_lists.spend(asker.ip, now) == 0ms;
+    SharedBudget& budget = kind == Kind::players ? budgets.brief_lists : budgets.whole_lists;
+    // Who plays doesn't wait for the login form, which asks all the time, nor for an open leaderboard.
+    const std::string_view matter = !asker.logged_in() ? "form" : kind == Kind::best ? "best" : "";
+    return budget.spend(asker.logged_in() ? asker.player : asker.ip, asker.ip, now, matter) == 0ms;
+}
+
+void send_list(GameServer& server, Session& asker, Kind kind, Moment now) {
+    Outbox& outbox = server.outbox;
+    if (kind == Kind::auctions) {
+        outbox.send(asker, server.auctions.snapshot());
+    } else if (kind != Kind::best) {
+        outbox.send(asker, player_list(server, asker, kind == Kind::looks));
+    } else if (const PlayerRecord* player = server.players.find(asker.player)) {
+        outbox.send(asker, server.top_lists.answer(server.players, *player, now));
     }
 }
 
-AwaitedLists& awaited_by(const Session& session, GameServer& server) {
-    std::vector<AwaitedLists>& all = server.awaited_lists;
-    const auto known = std::ranges::find(all, session.id, &AwaitedLists::client);
-    return known == all.end() ? all.emplace_back(AwaitedLists{session.id}) : *known;
+// Whether it is sent at once.
+bool ask_for(GameServer& server, const Session& asker, Kind kind, Moment now) {
+    const AwaitedList list{asker.id, kind};
+    const auto is_awaited = [&] { return std::ranges::count(server.awaited_lists, list) > 0; };
+    if (!is_awaited()) server.awaited_lists.push_back(list);
+    send_awaited_lists(server, now);
+    return !is_awaited();
 }
 
 } // namespace
 
 void handle_player_list(const Visit& visit) {
-    AwaitedLists& awaited = awaited_by(visit.session, visit.server);
-    awaited.players = true;
-    if (!bool_or(visit.packet, "brief", false)) awaited.looks = true;
-    send_awaited_lists(visit.server, visit.now);
+    const auto comes = [&](Kind kind) { return ask_for(visit.server, visit.session, kind, visit.now); };
+    // A brief one tells who is there until the whole one comes.
+    if (bool_or(visit.packet, "brief", false) || !comes(Kind::looks)) comes(Kind::players);
 }
 
 void handle_auction_snapshot(const Request& request) {
     std::vector<SessionId>& viewers = request.server.auctions.viewers;
     if (std::ranges::count(viewers, request.session.id) == 0) viewers.push_back(request.session.id);
-    awaited_by(request.session, request.server).auctions = true;
-    send_awaited_lists(request.server, request.now);
+    ask_for(request.server, request.session, Kind::auctions, request.now);
 }
 
 void handle_leaderboard_request(const Request& request) {
-    awaited_by(request.session, request.server).best = true;
-    send_awaited_lists(request.server, request.now);
+    ask_for(request.server, request.session, Kind::best, request.now);
 }
 
 void send_awaited_lists(GameServer& server, Moment now) {
-    for (AwaitedLists& awaited : server.awaited_lists) {
-        Session* session = server.sessions.find(awaited.client);
-        if (session)
-            send_due(server, *session, awaited, now);
-        else
-            awaited = {};
-    }
-    std::erase_if(server.awaited_lists, [](const AwaitedLists& awaited) { return !awaited.any(); });
+    std::erase_if(server.awaited_lists, [&](const AwaitedList& list) {
+        Session* asker = server.sessions.find(list.client);
+        if (!asker) return true;
+        if (!is_due(server.budgets, *asker, list.kind, now.tick)) return false;
+        send_list(server, *asker, list.kind, now);
+        return true;
+    });
 }
 
 } // namespace qm

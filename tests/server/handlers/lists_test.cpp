@@ -47,17 +47,18 @@ TEST_F(Lists, WhoeverAsksWithoutEndLeavesHisNeighboursTheirTurn) {
             got["brief"] += heard(*eve, false);
             eve->clear();
         }
-        if (tenth == 400) {
+        if (tenth == 300) {
             ann.clear();
             ann.says({{"type", "request_player_list"}});
             EXPECT_EQ(heard(ann, false), 1) << "she sees who is there";
         }
-        if (tenth > 400 && !looks_came && heard(ann, true) > 0) looks_came = tenth - 400;
+        if (tenth > 300 && !looks_came && heard(ann, true) > 0) looks_came = tenth - 300;
     }
-    EXPECT_THAT(got, testing::Each(testing::Pair(testing::_, testing::Ge(SECONDS))));
-    for (const char* whole : {"looks", "auction_snapshot", "leaderboard_data"}) EXPECT_LE(got[whole], 30 + SECONDS);
+    EXPECT_THAT(got, testing::Each(testing::Pair(testing::_, testing::Ge(SECONDS / 2))));
+    EXPECT_LE(got["looks"] + got["auction_snapshot"], 30 + SECONDS);
+    EXPECT_LE(got["leaderboard_data"], 30 + SECONDS);
     EXPECT_LE(got["brief"], 60 + 10 * SECONDS + ACCOUNTS * SECONDS / 3);
-    EXPECT_LE(looks_came.value_or(INT_MAX), 10 * (ACCOUNTS + 1));
+    EXPECT_LE(looks_came.value_or(INT_MAX), 10 * 2 * (ACCOUNTS + 1));
 }
 
 } // namespace
