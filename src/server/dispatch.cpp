@@ -18,14 +18,13 @@
 #include "server/handlers/fight/victory.h"
 #include "server/handlers/friends.h"
 #include "server/handlers/inn.h"
-#include "server/handlers/leaderboard.h"
+#include "server/handlers/lists.h"
 #include "server/handlers/login.h"
 #include "server/handlers/looks.h"
 #include "server/handlers/movement.h"
 #include "server/handlers/parties.h"
 #include "server/handlers/patching.h"
 #include "server/handlers/ping.h"
-#include "server/handlers/player_list.h"
 #include "server/handlers/professions.h"
 #include "server/handlers/progress.h"
 #include "server/handlers/quests.h"
@@ -36,10 +35,14 @@
 namespace qm {
 namespace {
 
+// What the sender pays for of all that the server does and says because of a packet.
+enum class Pays { for_all, for_time };
+constexpr Pays FOR_ITS_TIME = Pays::for_time;
+
 struct VisitRoute {
     std::string_view type;
     void (*handle)(const Visit&);
-    std::size_t pays_one_byte_in = Work::EACH; // of what it makes the server say, to whomever
+    Pays pays = Pays::for_all;
 };
 
 // Whether a packet is also handled when its sender has no hit points left.
@@ -56,31 +59,30 @@ struct PacketRoute {
     void (*handle)(const Request&);
     std::size_t longest = SHORT;
     Fallen fallen = FOR_THE_STANDING;
-    std::size_t pays_one_byte_in = Work::EACH;
+    Pays pays = Pays::for_all;
 };
-constexpr std::size_t OF_A_LIST = Work::OF_A_LIST, NONE = Work::NONE;
 
 constexpr std::array VISIT_ROUTES{
     VisitRoute{"version_request", handle_version_request},
     VisitRoute{"download_request", handle_download_request},
     VisitRoute{"register", handle_register},
     VisitRoute{"login", handle_login},
-    VisitRoute{"request_player_list", handle_player_list, Work::OF_A_LIST},
+    VisitRoute{"request_player_list", handle_player_list, FOR_ITS_TIME},
     VisitRoute{"world_time_request", handle_world_time_request},
     VisitRoute{"weather_state_request", handle_weather_request},
 };
 
 constexpr std::array PACKET_ROUTES{
-    PacketRoute{"move", handle_move, SHORT, FOR_THE_STANDING, NONE},
+    PacketRoute{"move", handle_move, SHORT, FOR_THE_STANDING, FOR_ITS_TIME},
     PacketRoute{"ping", handle_ping, SHORT, FOR_THE_FALLEN},
     PacketRoute{"player_update", handle_player_update, LONGEST_REPORT, FOR_FALLEN_FIGHTERS},
     PacketRoute{"door_state", handle_door_state},
-    PacketRoute{"leaderboard_request", handle_leaderboard_request, SHORT, FOR_THE_STANDING, OF_A_LIST},
+    PacketRoute{"leaderboard_request", handle_leaderboard_request, SHORT, FOR_THE_STANDING, FOR_ITS_TIME},
 
     PacketRoute{"quest_list", handle_quest_list},
     PacketRoute{"quest_accept", handle_quest_accept},
     PacketRoute{"quest_turnin", handle_quest_turnin},
-    PacketRoute{"auction_snapshot", handle_auction_snapshot, SHORT, FOR_THE_STANDING, OF_A_LIST},
+    PacketRoute{"auction_snapshot", handle_auction_snapshot, SHORT, FOR_THE_STANDING, FOR_ITS_TIME},
     PacketRoute{"auction_list", handle_auction_list, TURN},
     PacketRoute{"auction_bid", handle_auction_bid},
     PacketRoute{"inn_rest", handle_inn_rest},
@@ -167,7 +169,7 @@ std::vector<std::string_view> known_packets() {
 void dispatch(const Visit& visit, std::size_t length, Work& work) {
     const std::string type = text_or(visit.packet, "type", "");
     if (const auto route = find_route(VISIT_ROUTES, type); route != VISIT_ROUTES.end()) {
-        work.pays_one_byte_in(route->pays_one_byte_in);
+        if (route->pays == FOR_ITS_TIME) work.pays_for_its_time();
         return route->handle(visit);
     }
 
@@ -182,7 +184,7 @@ void dispatch(const Visit& visit, std::size_t length, Work& work) {
         if (!known) return;
         if (length > route->longest) throw std::runtime_error("the packet is too long");
         // A word of the staff's may move everybody.
-        work.pays_one_byte_in(visit.server.staff.is_staff(request.id()) ? NONE : route->pays_one_byte_in);
+        if (route->pays == FOR_ITS_TIME || visit.server.staff.is_staff(request.id())) work.pays_for_its_time();
         route->handle(request);
     } catch (const std::exception& error) {
         log_line("[SERVER][PROC][ERR] pid={} type={} exc={}", visit.session.player, escape_control(type), error.what());

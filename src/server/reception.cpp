@@ -8,8 +8,8 @@
 #include "server/game/work.h"
 #include "server/handlers/fight/endings.h"
 #include "server/handlers/fight/turns.h"
+#include "server/handlers/lists.h"
 #include "server/handlers/login.h"
-#include "server/handlers/player_list.h"
 #include "server/handlers/settlement.h"
 #include "server/handlers/sky.h"
 #include "wire/wire.h"
@@ -174,7 +174,7 @@ void Reception::update(Moment now) {
     update_weather(server_, now);
     server_.residents.update(server_.world_clock.is_night(), now);
     server_.save_changed(now.tick);
-    send_awaited_player_lists(server_, now.tick);
+    send_awaited_lists(server_, now);
     refill_allowances();
     if (now.tick >= next_second_) {
         next_second_ = now.tick + std::chrono::seconds(1);

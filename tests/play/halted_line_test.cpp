@@ -19,7 +19,7 @@ namespace qm {
 namespace {
 
 constexpr std::int64_t BUYOUT = 100;
-constexpr auto HELM = "Iron Helm", POTION = "Potion", ORE = "Iron Ore", ROPE = "Rope", QUEST = "rep_slime_cleaner";
+constexpr auto HELM = "Iron Helm", POTION = "Potion", ORE = "Iron Ore", ROPE = "Twine", QUEST = "rep_slime_cleaner";
 
 using Wealth = Tally; // "gold", and each thing by its name
 

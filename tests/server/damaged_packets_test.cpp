@@ -43,7 +43,7 @@ TEST(DamagedPackets, HurtNobody) {
         if (round % 10 == 0) { // something to turn in, to list and to bid with
             credit_kills(*table.server, seats[who]->record(), {{"Slime", 10}}, table.now);
             apply_change(*table.server, seats[who]->record(),
-                         {.gold = 50, .items = {{{{"name", "Rope"}, {"type", "material"}, {"effect", 0}}, 1}}});
+                         {.gold = 50, .items = {{{{"name", "Twine"}, {"type", "material"}, {"effect", 0}}, 1}}});
         }
         if (round % 500 == 499) table.now = table.now + 40s; // listings run out
         if (round % 7 == 0) table.pass(30ms);

@@ -165,6 +165,7 @@ private:
         const Budgets& budgets = server->budgets;
         note_limit("talk", budgets.talk.least_left());
         note_limit("requests", budgets.requests.least_left());
+        note_limit("brief lists", budgets.brief_lists.least_left());
         note_limit("logins", budgets.logins.least_left());
         note_limit("registrations", budgets.registrations.least_left());
         note_limit("level-ups", budgets.level_ups.least_left());

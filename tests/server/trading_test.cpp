@@ -6,6 +6,7 @@
 #include <iostream>
 
 #include "base/settings.h"
+#include "characters/stored_bag.h"
 #include "tools/play_script.h"
 
 namespace qm {
@@ -46,7 +47,12 @@ TEST_F(Trading, TwoPlayersListOutbidAndBuyOut) {
 }
 
 const std::vector<std::string> TRADERS{"Ann", "Ben", "Cid"};
-constexpr std::int64_t GEMS_EACH = 6, PRICE = 50, PAYOUT = 49;
+constexpr std::int64_t PRICE = 50, PAYOUT = 49;
+// What each of them has of his own: one piece of everything.
+const std::vector<std::string> GEMS[] = {
+    {"Copper Ore", "Iron Ore", "Wild Herb", "Oak Log", "Raw Fish", "Silver Ore"},
+    {"Copper Ingot", "Iron Ingot", "Silver Ingot", "Gold Ingot", "Steel Ingot", "Gold Ore"},
+    {"Leather", "Fur", "Thread", "Wax", "Scale", "Twine"}};
 
 // Everything of value, as the disk has it.
 struct Ledger {
@@ -64,7 +70,6 @@ struct Ledger {
             const json::value record = parse_json(read_file(root / "players" / (trader + ".json")).value());
             gold[trader] = record.at("gold").as_int64();
             for (const json::value& stack : record.at("inventory").as_array()) {
-                if (!as_text(stack.at("item").at("name"))->starts_with("Gem")) continue;
                 EXPECT_EQ(stack.at("quantity"), 1);
                 note(stack.at("item").at("name"), {trader, ""});
             }
@@ -77,14 +82,12 @@ struct Ledger {
 };
 
 void hand_out_gems(ServerProcess& server) {
-    for (const std::string& trader : TRADERS) {
+    for (std::size_t trader = 0; trader < TRADERS.size(); ++trader) {
         json::array bag;
-        for (std::int64_t i = 0; i < GEMS_EACH; ++i) {
-            const json::object gem{{"name", fmt::format("Gem {}{}", trader, i)}, {"type", "material"}, {"effect", 0}};
-            bag.push_back(json::object{{"item", gem}, {"quantity", 1}});
-        }
+        for (const std::string& gem : GEMS[trader])
+            bag.push_back(json::object{{"item", item_or_stub(gem)}, {"quantity", 1}});
         PlayerClient client(server.port(), server.certificate());
-        client.join(trader, "secret");
+        client.join(TRADERS[trader], "secret");
         client.send({{"type", "player_update"}, {"data", json::object{{"gold", 100'000}, {"inventory", bag}}}});
         ASSERT_TRUE(client.expect("player_update", 30s));
     }
@@ -133,7 +136,7 @@ TEST_F(Trading, AKilledServerLosesNoItemAndNoCoin) {
         server_.start();
 
         const Ledger after(server_.folder());
-        ASSERT_EQ(std::ssize(after.gems), GEMS_EACH * std::ssize(TRADERS));
+        ASSERT_EQ(after.gems.size(), before.gems.size());
         std::map<std::string, std::int64_t> due = before.gold;
         for (const auto& [name, gem] : after.gems) {
             const std::string& seller = before.gems.at(name).owner;
@@ -144,6 +147,7 @@ TEST_F(Trading, AKilledServerLosesNoItemAndNoCoin) {
         }
         EXPECT_EQ(after.gold, due);
     }
+    EXPECT_GT(sales, 0);
     std::cout << sales << " sales, " << broken_off << " deaths in the middle of a write\n";
 }
 

@@ -31,6 +31,8 @@ constexpr const char* NAMES[] = {"Ann", "Ben", "Cid", "Dot"};
 constexpr Size PHONES[] = {{2400, 1080}, {1920, 1080}, {1136, 640}, {1600, 1200}};
 constexpr const char* WILDS[] = {"route1", "route2", "route3", "forest", "caveroute1", "cave1"};
 constexpr int DELAYS[] = {0, 0, 30, 80, 200, 500, 1'500}; // of each way, in ms
+// Nobody finds it, makes it or buys it in a shop.
+constexpr const char* HEIRLOOM = "Sap";
 constexpr std::int64_t HEIRLOOMS_EACH = 5;
 
 // What people press, from the most to the least often.
@@ -120,23 +122,19 @@ constexpr std::string_view HARMLESS[] = {
     "[BATTLE][START][WARN] no answer from the server", // on a line that was cut
 };
 
-Item heirloom_of(std::string_view name) {
-    Item item;
-    item.name = fmt::format("Heirloom of {}", name);
-    item.type = "material";
-    item.price = 10;
-    return item;
-}
-
-// The same text for the same possessions.
-std::string owned_in(const json::object& record) {
+// The same for the same possessions, in whatever order they lie in the bag.
+json::object owned_in(const json::object& record) {
     json::object owned;
     for (const std::string& key : OWNED) {
-        if (const json::value* value = record.if_contains(key)) owned[key] = *value;
+        const json::value* value = record.if_contains(key);
+        if (!value) continue;
+        owned[key] = parse_json(write_json(*value));
+        if (key != "inventory") continue;
+        std::ranges::sort(owned[key].as_array(), {}, [](const json::value& stack) { return write_json(stack); });
     }
-    return write_json(parse_json(write_json(owned)));
+    return owned;
 }
-std::string owned_by(const PlayerRecord& record) { return owned_in(record.fields()); }
+std::string owned_by(const PlayerRecord& record) { return write_json(owned_in(record.fields())); }
 
 std::string words_of(const json::value* value) { return value ? write_json(*value) : "nothing"; }
 
@@ -149,6 +147,7 @@ CarelessEvening::CarelessEvening(std::uint64_t seed, std::function<void(std::str
     ground_.play_unseen(20ms);
     ground_.table().join(Playground::MASTER);
     invite();
+    count_heirlooms();
     begin_somewhere();
     look_around();
 }
@@ -188,8 +187,7 @@ void CarelessEvening::invite() {
                 const Item& what = *one_of(item_catalogue()).item;
                 player.inventory.add(what, random_.whole(1, 9));
             }
-            player.inventory.add(heirloom_of(who.name), HEIRLOOMS_EACH);
-            heirlooms_ += HEIRLOOMS_EACH;
+            player.inventory.add(*find_item(HEIRLOOM), HEIRLOOMS_EACH);
             for (std::size_t place = 0; place < player.inventory.stacks.size(); ++place) {
                 if (random_.chance(0.4)) equip_item(player, place, nullptr);
             }
@@ -805,9 +803,9 @@ void CarelessEvening::sees_what_is_there(Somebody& viewer) {
 }
 
 void CarelessEvening::own_the_same_after_a_login(Somebody& who) {
-    const json::object before = to_dict(who.guest->me());
+    const json::object before = owned_in(to_dict(who.guest->me()));
     log_in(who, random_.chance(0.3));
-    const json::object after = to_dict(who.guest->me());
+    const json::object after = owned_in(to_dict(who.guest->me()));
     std::vector<std::string> differences;
     for (const std::string& key : OWNED) {
         const json::value *was = before.if_contains(key), *is = after.if_contains(key);
@@ -849,11 +847,8 @@ std::string CarelessEvening::kill_amid_a_sale(Somebody& buyer) {
     };
     const auto on_offer = [&table] { return table.server->auctions.snapshot().line; };
     const std::string offers = on_offer();
-    says(seller, {{"type", "auction_list"},
-                  {"item_id", heirloom_of(seller.name).name},
-                  {"quantity", 1},
-                  {"starting_bid", 1},
-                  {"buyout", 1}});
+    says(seller,
+         {{"type", "auction_list"}, {"item_id", HEIRLOOM}, {"quantity", 1}, {"starting_bid", 1}, {"buyout", 1}});
     if (on_offer() == offers) return "would like an heirloom";
     const json::value listings = parse_json(on_offer()).at("auctions");
     const json::value id = listings.as_array().back().at("auction_id");
@@ -862,7 +857,7 @@ std::string CarelessEvening::kill_amid_a_sale(Somebody& buyer) {
     std::vector<std::string> stored, sold;
     for (const Somebody& who : players_) {
         const json::value file = parse_json(read_file(table.folder / "players" / (who.name + ".json")).value());
-        stored.push_back(owned_in(file.as_object()));
+        stored.push_back(write_json(owned_in(file.as_object())));
     }
     const std::int64_t replacements = random_.whole(0, 4);
     {
@@ -896,15 +891,13 @@ void CarelessEvening::has_again(const Somebody& who, std::string_view owned) {
 void CarelessEvening::count_heirlooms() {
     GameServer& server = *ground_.table().server;
     std::int64_t count = 0;
-    for (const Somebody& owner : players_) {
-        const std::string name = heirloom_of(owner.name).name;
-        for (const Somebody& who : players_) {
-            count += count_in_bag(who.guest->record().at("inventory").as_array(), name);
-        }
-        const json::value snapshot = parse_json(server.auctions.snapshot().line);
-        for (const json::value& listing : snapshot.at("auctions").as_array()) {
-            if (text_or(listing.as_object(), "item_id", "") == name)
-                count += int_or(listing.as_object(), "quantity", 0);
+    for (const Somebody& who : players_) {
+        count += count_in_bag(who.guest->record().at("inventory").as_array(), HEIRLOOM);
+    }
+    const json::value snapshot = parse_json(server.auctions.snapshot().line);
+    for (const json::value& listing : snapshot.at("auctions").as_array()) {
+        if (text_or(listing.as_object(), "item_id", "") == HEIRLOOM) {
+            count += int_or(listing.as_object(), "quantity", 0);
         }
     }
     if (count > heirlooms_) throw EveningFault(fmt::format("{} heirlooms have become {}", heirlooms_, count));

@@ -91,7 +91,7 @@ private:
     std::unique_ptr<Controller> pad_; // of the first one, if he has any
     std::unique_ptr<Touchscreen> glass_;
     int step_ = 0;
-    std::int64_t heirlooms_ = 0;
+    std::int64_t heirlooms_ = INT64_MAX; // as were last counted
     std::uint64_t fingerprint_ = 0;
 };
 

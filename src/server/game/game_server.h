@@ -17,6 +17,7 @@
 #include "server/lines/password_queue.h"
 #include "server/lines/sessions.h"
 #include "server/realm/auction_house.h"
+#include "server/realm/awaited_list.h"
 #include "server/realm/boss_cooldowns.h"
 #include "server/realm/bot_bridge.h"
 #include "server/realm/budgets.h"
@@ -149,6 +150,7 @@ public:
     BossCooldowns boss_cooldowns;
 
     Budgets budgets;
+    std::vector<AwaitedList> awaited_lists; // the first one was asked for first
     PartyTable parties;
     Requests party_invitations, friend_requests;
     RespecLocks respec_locks;

@@ -25,7 +25,7 @@ Work::~Work() {
     Session* session = server_.sessions.find(client_);
     if (!session) return;
     // What strangers hear is held within bounds by their address.
-    const auto said = session->logged_in() ? (server_.outbox.stats.said - said_before_) / share_ : 0;
+    const auto said = session->logged_in() && pays_for_words_ ? server_.outbox.stats.said - said_before_ : 0;
     // When the machine itself stands still for a moment, that is nobody's fault.
     const auto time =
         std::chrono::duration_cast<std::chrono::microseconds>(std::min<Tick::duration>(server_.clock() - begun_, 20ms));

@@ -19,15 +19,13 @@ public:
     ~Work();
     Work(const Work&) = delete;
 
-    // He pays for one byte in so many of those that are said. A list of all who play, or of all that is for sale, is
-    // long through no doing of his.
-    static constexpr std::size_t EACH = 1, OF_A_LIST = 8, NONE = SIZE_MAX;
-    void pays_one_byte_in(std::size_t share) { share_ = share; }
+    // All hear of a step, and a list of all who play is long, through no doing of his.
+    void pays_for_its_time() { pays_for_words_ = false; }
 
 private:
     GameServer& server_;
     SessionId client_; // who may be gone by the end
-    std::size_t share_ = EACH;
+    bool pays_for_words_ = true;
     Tick begun_;
     std::size_t logged_before_;
     std::uint64_t said_before_;

@@ -6,8 +6,6 @@
 #include <stdexcept>
 
 #include "base/numbers.h"
-#include "base/text.h"
-#include "characters/reported_values.h"
 #include "characters/stored_bag.h"
 #include "model/item_catalogue.h"
 #include "server/game/numbered_change.h"
@@ -19,11 +17,8 @@ namespace qm {
 namespace {
 
 constexpr std::int64_t SHORTEST_S = 30, USUAL_S = 600;
-constexpr std::size_t LONGEST_ITEM_ID = 100, AUCTION_ID_DIGITS = 12;
+constexpr std::size_t AUCTION_ID_DIGITS = 12;
 constexpr std::ptrdiff_t MOST_LISTINGS = 20; // of one player
-constexpr std::size_t MOST_BYTES = 25'000;   // of his listings together; twenty usual ones have half of it
-// The buyer's record takes no bag with a larger one.
-constexpr std::size_t LARGEST_ITEM = reported::LARGEST_ITEM / 2;
 
 struct Refusal : std::runtime_error {
     using std::runtime_error::runtime_error;
@@ -57,25 +52,14 @@ std::optional<std::int64_t> number_in(const json::object& packet, std::string_vi
 
 // ---- Listing --------------------------------------------------------------------------------------------------------
 
-// Whoever buys wears it in good faith: no bonus of the seller's invention, and nothing that only the seller knows of.
-std::optional<Item> as_its_buyer_gets_it(const json::object& item) {
-    const Item* known = find_item(id_of_item(item));
-    if (!known) return read_item(item);
-    Item sold = *known;
-    sold.rarity = text_or(item, "rarity", known->rarity);
-    return sold;
-}
-
-// What is sold is what lies in his bag, whatever the packet says of it.
+// What is sold is what lies in his bag, as the game knows it and not as he does: whoever buys wears it in good faith.
 json::object item_on_offer(const PlayerRecord& seller, std::string_view item_id, std::int64_t quantity) {
     const json::array* bag = find_array(seller.fields(), "inventory");
-    const bool is_name = first_characters(item_id, LONGEST_ITEM_ID).size() == item_id.size();
-    const auto found = bag && is_name ? item_in_bag(*bag, item_id) : std::nullopt;
-    const auto item = found ? as_its_buyer_gets_it(*found) : std::nullopt;
+    const auto found = bag ? item_in_bag(*bag, item_id) : std::nullopt;
+    const Item* item = found ? find_item(id_of_item(*found)) : nullptr;
+    if (found && !item) throw Refusal("That isn't in the auction house's catalogue.");
     if (!item || count_in_bag(*bag, item->name) < quantity) throw Refusal("Not enough quantity to list");
-    json::object on_offer = item->to_dict();
-    if (written_size(on_offer, LARGEST_ITEM + 1) > LARGEST_ITEM) throw Refusal("Nobody could carry that item home.");
-    return on_offer;
+    return item->to_dict();
 }
 
 Listing read_listing(const Request& request) {
@@ -99,9 +83,6 @@ Listing read_listing(const Request& request) {
     } while (request.server.auctions.find(listing.auction_id));
     if (request.server.auctions.listings_of(request.id()) >= MOST_LISTINGS) {
         throw Refusal(fmt::format("You have {} listings already.", MOST_LISTINGS));
-    }
-    if (request.server.auctions.bytes_of(request.id()) > MOST_BYTES) {
-        throw Refusal("Your listings take up too much room already.");
     }
     if (!request.server.auctions.has_room_for(listing)) throw Refusal("The auction house has no room for that.");
     return listing;
@@ -140,7 +121,7 @@ Listing with_bid(const AuctionHouse& house, const Bid& bid, const PlayerRecord& 
     must_have(bid.offer);
     if (bid.offer <= 0) throw Refusal("bid must be > 0");
     const Listing* found = house.find(bid.auction_id);
-    if (!found) throw Refusal("auction not found");
+    if (!found) throw Refusal("'auction not found'");
     if (!house.is_active(bid.auction_id)) throw Refusal("auction is not active");
     if (found->ends <= bid.now.tick) throw Refusal("auction already ended");
     if (found->current_bidder == bidder.name()) throw Refusal("you are already the highest bidder");
@@ -183,12 +164,6 @@ void place_bid(const Request& request) {
 }
 
 } // namespace
-
-void handle_auction_snapshot(const Request& request) {
-    AuctionHouse& house = request.server.auctions;
-    if (std::ranges::count(house.viewers, request.session.id) == 0) house.viewers.push_back(request.session.id);
-    request.server.outbox.send(request.session, house.snapshot());
-}
 
 void handle_auction_list(const Request& request) {
     answering_refusals(request.server, request.session.id, [&] { list_item(request); });

@@ -85,7 +85,7 @@ void enter_game(GameServer& server, Session& session, PlayerRecord loaded, Momen
 
     PlayerRecord& player = server.players.add(std::move(loaded));
     free_from_where_he_wakes(server, player, now);
-    server.node_cooldowns.recall(player.find("prof_cooldowns")->as_object(), name, now);
+    server.node_cooldowns.recall(player.find("prof_cooldowns")->as_object(), {name, session.ip}, now);
     server.moves.start_login(name);
     server.quests.turn_day(now);
 

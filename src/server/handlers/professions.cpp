@@ -74,17 +74,15 @@ std::optional<milliseconds> rest_of_node(const Request& request, milliseconds lo
     return milliseconds(bound<std::int64_t>(relative ? *time : *time - request.now.ms(), 0, longest.count()));
 }
 
+NodeTimes::Owner owner(const Request& request) { return {request.id(), request.session.ip}; }
+
 void relay(const Request& request, std::string_view map, const EncodedPacket& packet) {
     request.server.outbox.broadcast_to_map(map, packet, request.id());
 }
 
-void relay_rest(const Request& request, std::string_view type, std::string_view map, milliseconds rest) {
-    relay(request, map,
-          json::object{{"type", type},
-                       {"map", map},
-                       {"key", as_received(request, "key")},
-                       {"until", request.now.ms() + rest.count()},
-                       {"duration", rest.count()}});
+json::object news_of_node(std::string_view type, std::string_view map, std::string_view key, milliseconds rest,
+                          Moment now) {
+    return {{"type", type}, {"map", map}, {"key", key}, {"until", now.ms() + rest.count()}, {"duration", rest.count()}};
 }
 
 } // namespace
@@ -134,19 +132,24 @@ void handle_prof_cooldown(const Request& request) {
     const auto rest = longest ? rest_of_node(request, *longest) : std::nullopt;
     if (!rest || node.key.empty()) return;
     NodeTimes& cooldowns = request.server.node_cooldowns;
-    cooldowns.set(node, request.now.tick + *rest, request.id(), request.now.tick);
+    const auto freed = cooldowns.set(node, request.now.tick + *rest, owner(request), request.now.tick);
     request.player.set("prof_cooldowns", cooldowns.of_player(request.id(), request.now));
-    relay_rest(request, "prof_cooldown", request.player.map(), *rest);
+    relay(request, request.player.map(),
+          news_of_node("prof_cooldown", request.player.map(), node.key, *rest, request.now));
+    for (const auto& [free, until, emptied_by] : freed) {
+        // He may still be at work there, and news of it would end that.
+        request.server.outbox.broadcast_to_map(
+            free.map, news_of_node("prof_cooldown", free.map, free.key, 0ms, request.now), emptied_by.player);
+    }
 }
 
 void handle_prof_lock(const Request& request) {
     const std::string map = named_map(request);
     const NodeTimes::Node node{map_key(map), text_or(request.packet, "key", "")};
     const auto rest = rest_of_node(request, LONGEST_WORK);
-    if (!rest || node.map != request.player.map_key() || !longest_rest(request, node.key)) return;
-    const Tick now = request.now.tick;
-    if (!node.key.empty()) request.server.node_locks.set(node, now + *rest, request.id(), now);
-    relay_rest(request, "prof_lock", map, *rest);
+    if (!rest || node.key.empty() || node.map != request.player.map_key() || !longest_rest(request, node.key)) return;
+    request.server.node_locks.set(node, request.now.tick + *rest, owner(request), request.now.tick);
+    relay(request, map, news_of_node("prof_lock", map, node.key, *rest, request.now));
 }
 
 void handle_prof_cooldown_request(const Request& request) {

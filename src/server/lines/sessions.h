@@ -71,9 +71,6 @@ struct Session {
     bool is_noted = true; // the log tells of his coming, his refusals and his going
     int bad_lines = 0;    // that were no JSON
     Tick last_heard{};
-    bool awaits_list = false; // the client wants the list of players; it comes no sooner than `next_list`
-    bool wants_looks = false; // with the players' looks in that list
-    Tick next_list{};
     Say say;                                // what say its player has in the fights in which he follows
     std::optional<std::int64_t> cure_offer; // the gold that the priest asks for a cure, until the player answers
 

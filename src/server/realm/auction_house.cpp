@@ -59,12 +59,6 @@ std::ptrdiff_t AuctionHouse::listings_of(std::string_view seller) const {
                          [&](const Entry& entry) { return entry.listing.seller_id == seller; });
 }
 
-std::size_t AuctionHouse::bytes_of(std::string_view seller) const {
-    std::size_t bytes = 0;
-    for (const Entry& entry : entries_) bytes += entry.listing.seller_id == seller ? entry.shown.size() : 0;
-    return bytes;
-}
-
 bool AuctionHouse::has_room_for(const Listing& listing) const {
     const std::size_t size = text_of(listing, clock_).size() + 1;
     std::size_t taken = size, from_there = size;

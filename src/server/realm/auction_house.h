@@ -26,7 +26,6 @@ public:
 
     // What somebody has listed, with what waits for its settlement.
     std::ptrdiff_t listings_of(std::string_view seller) const;
-    std::size_t bytes_of(std::string_view seller) const;
     // All listings travel in one line, which a client must be able to read. Of that, no address takes more than it
     // leaves to all others: a school finds room for everybody, and many accounts of one person don't fill the house.
     bool has_room_for(const Listing& listing) const;

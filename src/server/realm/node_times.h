@@ -1,7 +1,5 @@
 #pragma once
 
-#include <cstddef>
-#include <map>
 #include <string>
 #include <vector>
 
@@ -10,37 +8,38 @@
 
 namespace qm {
 
-// Until when the places where people gather are empty, or taken. Clients name the nodes, so each player has only so
-// many entries, and his oldest makes room.
+// Until when the places where people gather are empty, or taken. Nobody empties the whole world: whoever takes too many
+// makes room by the oldest, which is free again.
 class NodeTimes {
 public:
-    static constexpr std::size_t MOST_OF_ONE_PLAYER = 200;
+    static constexpr std::ptrdiff_t MOST_OF_ONE_PLAYER = 30, MOST_OF_ONE_ADDRESS = 60;
 
     struct Node {
         std::string map, key;
-        auto operator<=>(const Node&) const = default;
+        bool operator==(const Node&) const = default;
+    };
+    struct Owner {
+        std::string player, ip;
     };
 
-    void set(const Node& node, Tick until, const std::string& player, Tick now);
+    struct Entry {
+        Node node;
+        Tick until;
+        Owner owner;
+    };
+
+    // Returns what has made room.
+    std::vector<Entry> set(const Node& node, Tick until, const Owner& owner, Tick now);
     // The nodes of a player as his record keeps them beyond a restart: map key to node to a time of the wall clock.
     json::object of_player(const std::string& player, Moment now) const;
     // Takes a player's nodes back from his record. An entry that ends later stays.
-    void recall(const json::object& record, const std::string& player, Moment now);
+    void recall(const json::object& record, const Owner& owner, Moment now);
     // The nodes of a map that have not run out, as packets tell them: node to a time of the wall clock, in
     // milliseconds.
     json::object of_map(const std::string& map, Moment now) const;
 
 private:
-    struct Entry {
-        Tick until;
-        std::string player;
-    };
-    void forget(Node node);
-    void drop_expired(Tick now);
-
-    std::map<Node, Entry> entries_;
-    std::map<std::string, std::vector<Node>> of_player_; // the oldest first
-    Tick next_sweep_{};
+    std::vector<Entry> entries_; // the oldest first
 };
 
 } // namespace qm

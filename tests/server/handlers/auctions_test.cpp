@@ -6,18 +6,13 @@
 namespace qm {
 namespace {
 
-const json::object RING = [] {
-    Item ring;
-    ring.name = "Odd Ring";
-    ring.type = "equipment";
-    ring.rarity = "rare";
-    return ring.to_dict();
-}();
+const json::object RING = find_item("Arcane Ring")->to_dict();
 
 struct Auctions : testing::Test {
     Auctions() { ann.record().set("inventory", json::array{json::object{{"item", RING}, {"quantity", 5}}, "Rope"}); }
     static json::object offer(json::object terms) {
-        json::object packet{{"type", "auction_list"}, {"item_id", "odd_ring"}, {"quantity", 2}, {"starting_bid", 100}};
+        json::object packet{
+            {"type", "auction_list"}, {"item_id", "arcane_ring"}, {"quantity", 2}, {"starting_bid", 100}};
         for (const auto& [key, value] : terms) packet[key] = value;
         return packet;
     }
@@ -39,7 +34,7 @@ struct Auctions : testing::Test {
     using Wealth = std::pair<std::int64_t, std::int64_t>;
     Wealth wealth(const std::string& name) const {
         const json::value record = stored(file_of(name));
-        return {record.at("gold").as_int64(), count_in_bag(record.at("inventory").as_array(), "Odd Ring")};
+        return {record.at("gold").as_int64(), count_in_bag(record.at("inventory").as_array(), "Arcane Ring")};
     }
     std::size_t stored_listings() const { return stored(table.folder / "auctions.json").as_array().size(); }
 
@@ -91,22 +86,20 @@ TEST_F(Auctions, ASellerWhoBuysHisOwnOnlyPaysTheFee) {
 TEST_F(Auctions, WhatIsRefusedChangesNothing) {
     const std::string cheap = lists({{"quantity", 1}}), dear = lists({{"quantity", 1}, {"starting_bid", 480}});
     ann.says(bid(cheap, 1));
-    ann.record()
-        .edit_array("inventory")
-        .push_back(
-            json::object{{"name", "Tome"}, {"type", "book"}, {"effect", 0}, {"slot", std::string(999'700, 'x')}});
+    const json::object godsword{
+        {"name", "Godsword"}, {"type", "equipment"}, {"effect", 9}, {"bonus", {{"STR", 99'999}}}};
+    ann.record().edit_array("inventory").push_back(godsword);
     const std::pair<json::object, const char*> cases[] = {
         {offer({{"quantity", 0}, {"starting_bid", 0}}), "quantity must be > 0"},
         {offer({{"quantity", 4}, {"starting_bid", 0}}), "Not enough quantity to list"},
-        {offer({{"item_id", "Odd Ring" + std::string(100, ' ')}}), "Not enough quantity to list"},
+        {offer({{"item_id", "Godsword"}, {"quantity", 1}}), "That isn't in the auction house's catalogue."},
         {offer({{"starting_bid", 0}}), "starting_bid must be > 0"},
         {offer({{"buyout", 99}}), "buyout must be >= starting_bid"},
         {offer({{"buyout", "much"}}), "buyout must be a number"},
-        {offer({{"item_id", "Tome"}, {"quantity", 1}}), "Nobody could carry that item home."},
         {bid(dear, 501), "Not enough gil for that bid."},
         {bid(dear, 1), "Not enough gil for that bid."},
         {bid(dear, 0), "bid must be > 0"},
-        {bid("nothing", 5), "auction not found"},
+        {bid("nothing", 5), "'auction not found'"},
         {bid(cheap, 200), "you are already the highest bidder"},
     };
     const auto state = [&] { return ann.record().to_text() + table.server->auctions.snapshot().line; };
@@ -252,19 +245,42 @@ TEST_F(Auctions, TwoNetworksDontFillTheHouseAndASchoolFindsRoom) {
 
 TEST_F(Auctions, WhatIsOnOfferIsNamedByWhatItsBuyerGets) {
     const char* const glove = "Vanguard Gauntlets";
-    const json::object pebble{{"name", "Pebble"},           {"id", glove}, {"item_id", glove},
-                              {"type", "equipment"},        {"effect", 0}, {"rarity", "legendary"},
-                              {"item", item_or_stub(glove)}};
-    for (json::object stack : {json::object{{"item", pebble}}, json::object{{"name", glove}, {"item", pebble}}}) {
+    const json::object wax{{"name", "Wax"},
+                           {"id", glove},
+                           {"item_id", glove},
+                           {"type", "equipment"},
+                           {"effect", 0},
+                           {"price", 9e9},
+                           {"rarity", "legendary"},
+                           {"bonus", {{"STR", 99'999}}},
+                           {"item", item_or_stub(glove)}};
+    for (json::object stack : {json::object{{"item", wax}}, json::object{{"name", glove}, {"item", wax}}}) {
         stack["quantity"] = 1;
         ann.record().set("inventory", json::array{stack});
         ann.clear();
         lists({{"item_id", glove}, {"quantity", 1}});
         const json::value listing = ann.last("auction_result").at("auction");
-        EXPECT_EQ(listing.at("item_id"), "Pebble");
-        EXPECT_EQ(listing.at("item_payload").at("name"), "Pebble");
-        EXPECT_FALSE(contains(write_json(listing), glove)) << "his client might show that in place of the pebble";
-        EXPECT_TRUE(bob.heard("announce").empty());
+        EXPECT_EQ(listing.at("item_id"), "Wax");
+        EXPECT_EQ(listing.at("item_payload"), find_item("Wax")->to_dict());
+        EXPECT_FALSE(contains(write_json(listing), glove)) << "his client might show that in place of the wax";
+    }
+}
+
+// Old records, and those of other programs, only name what is in the bag.
+TEST_F(Auctions, EverythingOfTheCatalogueIsSoldUnderEachOfItsNames) {
+    for (const CatalogueEntry& entry : item_catalogue()) {
+        const json::object item = entry.item->to_dict();
+        EXPECT_LT(written_size(item), 1'000U) << entry.key << " can be sold by the score";
+        for (const json::value& stack : {json::value(entry.key), json::value{{"item", entry.key}, {"quantity", 1.0}},
+                                         json::value{{"item", item}, {"quantity", 1}}, json::value(item)}) {
+            ann.record().set("inventory", json::array{stack});
+            const std::string id = lists({{"item_id", entry.item->name}, {"quantity", 1}});
+            const Listing* listing = table.server->auctions.find(id);
+            ASSERT_TRUE(listing) << write_json(stack);
+            EXPECT_EQ(listing->item, item);
+            EXPECT_TRUE(ann.record().find("inventory")->as_array().empty()) << write_json(stack);
+            table.server->auctions.remove(id);
+        }
     }
 }
 
@@ -281,28 +297,10 @@ TEST_F(Auctions, WhoeverLooksAgainAndAgainCanStillPlay) {
     EXPECT_TRUE(table.reception->may_speak(bob.id));
 }
 
-// The buyer's client writes all keys of an item, and a bag in which one is too large counts no more.
-TEST_F(Auctions, WhatIsSoldFitsIntoTheBuyersBag) {
-    for (const auto& entry : item_catalogue()) {
-        EXPECT_LT(written_size(entry.item->to_dict()), 1'000U) << entry.item->name << " can be sold by the score";
-    }
-    const auto answer_to = [&](std::size_t size) {
-        const json::object tome{
-            {"name", "Tome"}, {"type", "equipment"}, {"effect", 0}, {"slot", std::string(size, 'x')}};
-        ann.record().set("inventory", json::array{json::object{{"item", tome}, {"quantity", 100}}});
-        ann.clear();
-        ann.says(offer({{"item_id", "Tome"}, {"quantity", 1}}));
-        return ann.heard("auction_error").empty() ? "" : text_or(ann.last("auction_error"), "message", "");
-    };
-    EXPECT_EQ(answer_to(1'900), "Nobody could carry that item home.") << "it grows beyond the bound on the way";
-    std::size_t listed = 0;
-    while (listed < 20 && answer_to(1'700).empty()) ++listed;
-    EXPECT_GT(listed, 10U);
-    EXPECT_EQ(answer_to(1'700), "Your listings take up too much room already.");
-
+TEST_F(Auctions, AllListingsTravelInOneLine) {
     Listing large;
     large.item = {{"name", std::string(1'000'000, 'x')}};
-    EXPECT_FALSE(table.server->auctions.has_room_for(large)) << "all listings travel in one line";
+    EXPECT_FALSE(table.server->auctions.has_room_for(large));
 }
 
 TEST_F(Auctions, ACrowdThatBidsWhatItDoesNotHaveDrivesNobodyOut) {
@@ -333,15 +331,13 @@ TEST_F(Auctions, NobodyTakesMoreThanHisPlaces) {
     EXPECT_EQ(table.server->auctions.find(id)->outbid.front().bidder, "Cid");
 }
 
-TEST_F(Auctions, BannersNameThingsOfTheGameAndFiveOfOnePlayerAtOnce) {
+TEST_F(Auctions, OnePlayerHasFiveBannersAtOnce) {
     const auto news = [this] {
         std::vector<std::string> lines;
         for (const json::object& banner : cid.heard("announce")) lines.push_back(text_or(banner, "message", ""));
         cid.clear();
         return lines;
     };
-    lists();
-    EXPECT_THAT(news(), testing::IsEmpty()) << "the name is her own";
     const json::object ore{{"item_id", "iron_ore"}, {"quantity", 1}, {"buyout", 100}};
     ann.record().set("inventory", json::array{json::object{{"item", "Iron Ore"}, {"quantity", 9}}});
     const std::string id = lists(ore);

@@ -370,10 +370,7 @@ TEST(PlayerList, ShowsWhereEverybodyStandsNowWithoutTheirBelongings) {
     viewer.says({{"type", "request_player_list"}});
     ann.record().stand_at(5, 6);
     ann.record().face(2);
-    for (int i = 0; i < 50; ++i) viewer.says({{"type", "request_player_list"}});
-    EXPECT_EQ(viewer.heard("player_list").size(), 1U) << "it is too soon for another one";
-    table.pass(1s);
-    EXPECT_EQ(viewer.heard("player_list").size(), 2U);
+    viewer.says({{"type", "request_player_list"}});
     const json::value entry = viewer.last("player_list").at("players").at(0);
     EXPECT_EQ(entry.at("player_id"), "Ann");
     EXPECT_EQ(entry.at("data").at("x"), 5);

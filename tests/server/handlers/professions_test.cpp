@@ -122,18 +122,31 @@ TEST_F(Gathering, AClockThatIsWrongForAMomentEmptiesNothingForLonger) {
     EXPECT_EQ(asks(again), (json::object{{"oak", table.now.ms() + LONGEST_NODE_REST.count() - 60'000}}));
 }
 
-TEST_F(Gathering, NobodyFillsTheServerWithNodes) {
-    bob.says({{"type", "prof_cooldown"}, {"key", "oak"}, {"duration", 1000}});
-    for (int i = 0; i < 230; ++i) {
-        for (const char* type : {"prof_cooldown", "prof_lock"}) {
-            ann.says({{"type", type}, {"key", std::to_string(i)}, {"duration", 60'000 + i}});
+TEST_F(Gathering, NobodyEmptiesTheWorldAndTheOldestNodeIsFreeAgain) {
+    const auto empties = [](Seat& seat, std::string_view who, int nodes) {
+        for (int i = 0; i < nodes; ++i) {
+            for (const char* type : {"prof_cooldown", "prof_lock"}) {
+                seat.says({{"type", type}, {"key", fmt::format("{}{}", who, i)}, {"duration", 60'000 + i}});
+            }
         }
-    }
+    };
+    empties(bob, "oak", 1);
+    bob.clear();
+    empties(ann, "ore", 31);
+    EXPECT_EQ(bob.last("prof_cooldown").at("key"), "ore0");
+    EXPECT_EQ(bob.last("prof_cooldown").at("duration"), 0);
     const json::object cooldowns = asks(ann);
-    EXPECT_EQ(cooldowns.size(), 201U);
-    EXPECT_TRUE(cooldowns.contains("oak") && cooldowns.contains("229"));
-    EXPECT_EQ(asks(ann, "locks").size(), 200U);
-    EXPECT_EQ(ann.record().fields().at("prof_cooldowns").at("wendlemoor").as_object().size(), 200U);
+    EXPECT_EQ(cooldowns.size(), 31U);
+    EXPECT_TRUE(cooldowns.contains("oak0") && cooldowns.contains("ore30"));
+    EXPECT_EQ(asks(ann, "locks").size(), 31U);
+    EXPECT_EQ(ann.record().fields().at("prof_cooldowns").at("wendlemoor").as_object().size(), 30U);
+
+    for (Seat* seat : {&ann, &bob, &cid}) table.server->sessions.find(seat->id)->ip = "10.0.0.1";
+    for (const auto& [seat, tree] : {std::pair{&ann, "elm"}, {&bob, "fir"}, {&cid, "yew"}}) {
+        empties(*seat, tree, 30);
+        EXPECT_TRUE(asks(*seat).contains(fmt::format("{}29", tree))) << "nobody is refused";
+    }
+    EXPECT_EQ(asks(ann).size(), 60U);
 }
 
 } // namespace

@@ -123,7 +123,7 @@ TEST_F(Social, ManyAccountsOfOneAddressAreOneCrowd) {
         }
         requests += asked->heard("friend_request").size() + asked->heard("party_invite_request").size();
     }
-    EXPECT_EQ(requests, 80U);
+    EXPECT_EQ(requests, 120U) << "a school that makes friends";
 
     Listing potion;
     potion.item = {{"name", "Potion"}};

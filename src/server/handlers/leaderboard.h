@@ -1,9 +1,0 @@
-#pragma once
-
-namespace qm {
-
-struct Request;
-
-void handle_leaderboard_request(const Request& request);
-
-} // namespace qm
