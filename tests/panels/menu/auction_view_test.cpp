@@ -66,6 +66,7 @@ TEST(AuctionView, OpensFromLevelTen) {
 
     ann.net().change_character([](Player& her) { her.level = 10; });
     ground.pass(6s); // the news of it go
+    ann.press(Key::enter); // she keeps her class
     ann.press(Key::enter);
     ann.press(Key('r'));
     EXPECT_THAT(ann.sent("auction_snapshot"), SizeIs(2));
