@@ -55,8 +55,10 @@ void handle_packet(const Visit& visit, std::size_t length, Work& work) {
     }
 }
 
-void drop(GameServer& server, Session& session, std::size_t length, std::string_view fault) {
-    log_line("[PACKET][DROP] {} {}: {} in a line of {} bytes", session.peer, session.player, fault, length);
+void drop(GameServer& server, Session& session, std::size_t length, std::string_view fault, Moment now) {
+    if (server.budgets.bad_lines.spend(session.ip, now.tick) == 0ms) {
+        log_line("[PACKET][DROP] {} {}: {} in a line of {} bytes", session.peer, session.player, fault, length);
+    }
     server.outbox.send(session, json::object{{"type", "error"}, {"message", fmt::format("the packet {}", fault)}});
 }
 
@@ -115,7 +117,7 @@ void Reception::received(SessionId id, std::string_view line, Moment now, bool c
     session->last_heard = now.tick;
     session->allowance.spend(COST_OF_A_LINE + line.size());
     Work work(server_, id);
-    if (is_too_long(line)) return drop(server_, *session, line.size(), "is too long");
+    if (is_too_long(line)) return drop(server_, *session, line.size(), "is too long", now);
 
     DecodedLine decoded =
         decode_line(line, BadBytes::drop, session->logged_in() ? MOST_PAIRS : MOST_PAIRS_OF_A_STRANGER);
@@ -127,7 +129,7 @@ void Reception::received(SessionId id, std::string_view line, Moment now, bool c
             note_malformed(server_, *session, line, now);
             break;
         case DecodedLine::Kind::too_wide:
-            drop(server_, *session, line.size(), "has too many keys in a table");
+            drop(server_, *session, line.size(), "has too many keys in a table", now);
             break;
         case DecodedLine::Kind::not_an_object:
             Outbox::close(*session, decoded.error);

@@ -159,7 +159,7 @@ public:
     Weather weather;
     WorldFile world_file;
     Residents residents;
-    NodeTimes node_cooldowns, node_locks;
+    NodeTimes node_cooldowns{30}, node_locks{1}; // nobody works at two at once
     PlayerSheets sheets;
     TopLists top_lists;
     QuestBoard quests;

@@ -154,13 +154,14 @@ struct Attempt {
 
     void password_checked(PasswordCheck check) const {
         if (!check.matches) return refuse("Invalid username/password");
-        server.budgets.guesses.give_back(guesser);
         if (check.renewed) server.accounts.put(name, std::move(*check.renewed));
         const std::string& required = server.updates.required_version();
         if (version.empty() || version_older(version, required)) {
             return refuse("Client out of date. Click Repatch and patch to version " + required + ".",
                           {{"required_version", required}});
         }
+        // Not before: who only has the server check passwords costs as much as one who guesses them.
+        server.budgets.guesses.give_back(guesser);
         load();
     }
 

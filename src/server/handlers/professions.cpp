@@ -74,6 +74,13 @@ std::optional<milliseconds> rest_of_node(const Request& request, milliseconds lo
     return milliseconds(bound<std::int64_t>(relative ? *time : *time - request.now.ms(), 0, longest.count()));
 }
 
+// Somebody has emptied the node, or works there, and was first: nobody else says what becomes of it.
+bool is_anothers(const Request& request, const NodeTimes::Node& node) {
+    const GameServer& server = request.server;
+    return server.node_cooldowns.is_anothers(node, request.id(), request.now.tick) ||
+           server.node_locks.is_anothers(node, request.id(), request.now.tick);
+}
+
 NodeTimes::Owner owner(const Request& request) { return {request.id(), request.session.ip}; }
 
 void relay(const Request& request, std::string_view map, const EncodedPacket& packet) {
@@ -130,7 +137,7 @@ void handle_prof_cooldown(const Request& request) {
     const NodeTimes::Node node{request.player.map_key(), text_or(request.packet, "key", "")};
     const auto longest = longest_rest(request, node.key);
     const auto rest = longest ? rest_of_node(request, *longest) : std::nullopt;
-    if (!rest || node.key.empty()) return;
+    if (!rest || node.key.empty() || is_anothers(request, node)) return;
     NodeTimes& cooldowns = request.server.node_cooldowns;
     const auto freed = cooldowns.set(node, request.now.tick + *rest, owner(request), request.now.tick);
     request.player.set("prof_cooldowns", cooldowns.of_player(request.id(), request.now));
@@ -148,6 +155,7 @@ void handle_prof_lock(const Request& request) {
     const NodeTimes::Node node{map_key(map), text_or(request.packet, "key", "")};
     const auto rest = rest_of_node(request, LONGEST_WORK);
     if (!rest || node.key.empty() || node.map != request.player.map_key() || !longest_rest(request, node.key)) return;
+    if (is_anothers(request, node)) return;
     request.server.node_locks.set(node, request.now.tick + *rest, owner(request), request.now.tick);
     relay(request, map, news_of_node("prof_lock", map, node.key, *rest, request.now));
 }

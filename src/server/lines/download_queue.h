@@ -5,6 +5,7 @@
 #include <string>
 #include <vector>
 
+#include "server/common/address.h"
 #include "server/lines/sessions.h"
 
 namespace qm {
@@ -42,8 +43,10 @@ private:
 
     void begin_next() {
         for (std::size_t i = 0; i < downloads_.size(); ++i) {
+            // The server's own machine may stand for all players of a tunnel.
             const auto holds_up = [&](const Download& one) {
-                return !one.begin && one.ip == downloads_[i].ip && now_ - one.began < HOLDS_UP;
+                return !one.begin && one.ip == downloads_[i].ip && now_ - one.began < HOLDS_UP &&
+                       !is_this_machine(one.ip);
             };
             if (!downloads_[i].begin || std::ranges::count_if(downloads_, holds_up) >= MOST_AT_ONCE) continue;
             downloads_[i].began = now_;

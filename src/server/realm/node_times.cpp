@@ -6,6 +6,11 @@
 
 namespace qm {
 
+bool NodeTimes::is_anothers(const Node& node, std::string_view player, Tick now) const {
+    const auto known = std::ranges::find(entries_, node, &Entry::node);
+    return known != entries_.end() && known->until > now && known->owner.player != player;
+}
+
 std::vector<NodeTimes::Entry> NodeTimes::set(const Node& node, Tick until, const Owner& owner, Tick now) {
     std::erase_if(entries_, [&](const Entry& entry) { return entry.until <= now || entry.node == node; });
     if (until <= now) return {};
@@ -18,7 +23,7 @@ std::vector<NodeTimes::Entry> NodeTimes::set(const Node& node, Tick until, const
         freed.push_back(*oldest);
         entries_.erase(oldest);
     };
-    make_room(MOST_OF_ONE_PLAYER, [&](const Entry& entry) { return entry.owner.player == owner.player; });
+    make_room(most_of_one_player_, [&](const Entry& entry) { return entry.owner.player == owner.player; });
     // The server's own machine may stand for all players of a tunnel.
     if (is_this_machine(owner.ip)) return freed;
     make_room(MOST_OF_ONE_ADDRESS, [&](const Entry& entry) { return entry.owner.ip == owner.ip; });

@@ -1,6 +1,8 @@
 #pragma once
 
+#include <cstddef>
 #include <string>
+#include <string_view>
 #include <vector>
 
 #include "base/json.h"
@@ -8,11 +10,13 @@
 
 namespace qm {
 
-// Until when the places where people gather are empty, or taken. Nobody empties the whole world: whoever takes too many
-// makes room by the oldest, which is free again.
+// Until when the places where people gather are empty, or taken. Whoever comes first has a place until then. Nobody has
+// the whole world: who takes too many makes room by the oldest, which is free again.
 class NodeTimes {
 public:
-    static constexpr std::ptrdiff_t MOST_OF_ONE_PLAYER = 30, MOST_OF_ONE_ADDRESS = 60;
+    static constexpr std::ptrdiff_t MOST_OF_ONE_ADDRESS = 60;
+
+    explicit NodeTimes(std::ptrdiff_t most_of_one_player) : most_of_one_player_(most_of_one_player) {}
 
     struct Node {
         std::string map, key;
@@ -28,6 +32,7 @@ public:
         Owner owner;
     };
 
+    bool is_anothers(const Node& node, std::string_view player, Tick now) const;
     // Returns what has made room.
     std::vector<Entry> set(const Node& node, Tick until, const Owner& owner, Tick now);
     // The nodes of a player as his record keeps them beyond a restart: map key to node to a time of the wall clock.
@@ -39,6 +44,7 @@ public:
     json::object of_map(const std::string& map, Moment now) const;
 
 private:
+    std::ptrdiff_t most_of_one_player_;
     std::vector<Entry> entries_; // the oldest first
 };
 

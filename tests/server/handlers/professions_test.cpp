@@ -81,9 +81,8 @@ TEST_F(Gathering, CooldownsEndAndComeBackAfterARestartWithTheirOwner) {
     ann.says({{"type", "prof_cooldown"}, {"key", "oak"}, {"duration", 60'000}});
     EXPECT_EQ(bob.last("prof_cooldown").at("until"), start + 60'000);
     ann.says({{"type", "prof_cooldown"}, {"key", "ore"}, {"until", start + 500}});
-    bob.says({{"type", "prof_cooldown"}, {"key", "oak"}, {"duration", 1e15}});
     bob.says({{"type", "prof_lock"}, {"key", "pond"}, {"duration", 700}});
-    EXPECT_EQ(asks(ann), (json::object{{"oak", start + 3'600'000}, {"ore", start + 500}}));
+    EXPECT_EQ(asks(ann), (json::object{{"oak", start + 60'000}, {"ore", start + 500}}));
     EXPECT_EQ(asks(ann, "locks").size(), 1U);
     table.pass(1s);
     EXPECT_EQ(asks(cid).size(), 1U);
@@ -94,6 +93,23 @@ TEST_F(Gathering, CooldownsEndAndComeBackAfterARestartWithTheirOwner) {
     EXPECT_TRUE(asks(other).empty());
     asks(table.join("Ann"));
     EXPECT_EQ(asks(other), (json::object{{"oak", start + 60'000}}));
+}
+
+TEST_F(Gathering, WhoeverComesFirstHasTheNodeUntilItHasGrownAgain) {
+    ann.says({{"type", "prof_cooldown"}, {"key", "oak"}, {"duration", 60'000}});
+    ann.says({{"type", "prof_lock"}, {"key", "oak"}, {"duration", 2'000}});
+    const json::object before = asks(cid);
+    for (const int duration : {0, 100, 90'000}) {
+        for (const char* type : {"prof_cooldown", "prof_lock"}) {
+            bob.says({{"type", type}, {"key", "oak"}, {"duration", duration}});
+            EXPECT_TRUE(ann.heard(type).empty()) << "it would end her work";
+        }
+    }
+    EXPECT_EQ(asks(cid), before);
+    ann.says({{"type", "prof_cooldown"}, {"key", "oak"}, {"duration", 5'000}}); // she has failed
+    table.pass(5s);
+    bob.says({{"type", "prof_cooldown"}, {"key", "oak"}, {"duration", 60'000}});
+    EXPECT_EQ(ann.heard("prof_cooldown").size(), 1U);
 }
 
 TEST_F(Gathering, NobodyKeepsOthersFromANodeForLongerThanASwing) {
@@ -138,7 +154,7 @@ TEST_F(Gathering, NobodyEmptiesTheWorldAndTheOldestNodeIsFreeAgain) {
     const json::object cooldowns = asks(ann);
     EXPECT_EQ(cooldowns.size(), 31U);
     EXPECT_TRUE(cooldowns.contains("oak0") && cooldowns.contains("ore30"));
-    EXPECT_EQ(asks(ann, "locks").size(), 31U);
+    EXPECT_EQ(asks(ann, "locks").size(), 2U) << "nobody works at two at once";
     EXPECT_EQ(ann.record().fields().at("prof_cooldowns").at("wendlemoor").as_object().size(), 30U);
 
     for (Seat* seat : {&ann, &bob, &cid}) table.server->sessions.find(seat->id)->ip = "10.0.0.1";
