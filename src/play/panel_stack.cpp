@@ -88,6 +88,7 @@ bool PanelStack::handle(const Event& event, const Pointer& pointer) {
     follow_panels();
     if (keys_.swallows(event)) return true;
     keys_.watch(event);
+    for (Member& one : all_) one.first_moment.watch(event);
     switch (event.kind) {
         case Kind::key_down:
         case Kind::key_up:

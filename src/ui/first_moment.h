@@ -11,15 +11,15 @@
 namespace qm {
 
 // The first moment of a question that has come by itself: an invitation, a choice that the server asks for. A press
-// within it was meant for something else, so it is no answer. What the player's own press has opened has no such
-// moment.
+// within it was meant for something else, so it is no answer, and neither is one that only goes on with those before.
+// What the player's own press has opened has no such moment.
 class FirstMoment {
 public:
-    static constexpr auto LENGTH = 300ms;
+    static constexpr auto LENGTH = 300ms, BETWEEN_PRESSES = 400ms; // of whoever hammers a key
 
     void begin() {
-        left_ = LENGTH;
-        seen_.reset();
+        left_ = std::max<Tick::duration>(LENGTH, BETWEEN_PRESSES - quiet_);
+        has_begun_ = true;
     }
     // What is asked now, in any words; empty while nothing is. The moment begins with every other question.
     void ask(std::string question) {
@@ -31,25 +31,32 @@ public:
     // Once a frame. The moment counts from the first one in which the question is there. While the window was frozen
     // nobody saw it, and the keys of that time are still to come.
     void update(Tick now) {
-        if (!lasts()) return;
-        if (seen_) left_ -= std::min<Tick::duration>(now - *seen_, LONGEST_FRAME);
+        const Tick::duration passed = seen_ ? std::min<Tick::duration>(now - *seen_, LONGEST_FRAME) : 0ms;
         seen_ = now;
+        quiet_ += passed;
+        if (!std::exchange(has_begun_, false)) left_ -= passed;
     }
 
     bool lasts() const { return left_ > 0ms; }
     // For a press that would decide something. Whoever presses again and again hasn't looked yet, so each refusal
     // begins the moment anew.
     bool refuses() {
+        quiet_ = {};
         if (lasts()) begin();
         return lasts();
     }
     bool refuses(const Event& event) { return decides(event) && refuses(); }
+    // For what is pressed while the question isn't there.
+    void watch(const Event& event) {
+        if (decides(event)) quiet_ = {};
+    }
 
 private:
     static constexpr auto LONGEST_FRAME = 100ms;
 
-    Tick::duration left_{};
-    std::optional<Tick> seen_; // when the last frame was
+    Tick::duration left_{}, quiet_ = BETWEEN_PRESSES; // since the last press
+    std::optional<Tick> seen_;                        // when the last frame was
+    bool has_begun_ = false;                          // since then
     std::string question_;
 };
 

@@ -253,7 +253,7 @@ TEST_F(FightOnScreen, AHammeredKeyClosesTheRecapAndInvitesNobody) {
     EXPECT_FALSE(ann.sees_fight());
     EXPECT_LE(ann.grip(), Grip::fixture);
     EXPECT_THAT(ann.sent("party_invite"), testing::IsEmpty());
-    ground.pass(300ms);
+    ground.pass(400ms);
     strike(ann, Key::enter);
     EXPECT_TRUE(ann.shows("Invite to Party"));
 }

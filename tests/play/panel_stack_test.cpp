@@ -136,15 +136,15 @@ TEST_F(PanelStackTest, AQuestionThatComesByItselfTakesNoAnswerAtFirst) {
         EXPECT_EQ(pointer(Kind::mouse_down), one.click_ends_here);
         press(Key::app_back);
         pass(0ms);
-        pass(FirstMoment::LENGTH - 1ms);
+        pass(FirstMoment::BETWEEN_PRESSES - 1ms);
         EXPECT_FALSE(hears(second, Key::space));
         EXPECT_EQ(second.holds, one.grip);
         EXPECT_TRUE(hears(second, Key::down)) << "it only moves the choice";
         pass(0ms);
-        pass(FirstMoment::LENGTH - 1ms);
+        pass(FirstMoment::BETWEEN_PRESSES - 1ms);
         EXPECT_FALSE(hears(second, Key::enter)) << "the last press began the moment anew";
         pass(0ms);
-        pass(FirstMoment::LENGTH);
+        pass(FirstMoment::BETWEEN_PRESSES);
         EXPECT_TRUE(hears(second, Key::enter));
 
         stack.let_go();

@@ -300,7 +300,7 @@ const Surprise SURPRISES[] = {
 class HammeredEnter : public testing::TestWithParam<Surprise> {};
 
 TEST_P(HammeredEnter, AnswersNothing) {
-    for (const auto pace : {70ms, 110ms, 200ms, 270ms}) {
+    for (const auto pace : {70ms, 110ms, 200ms, 270ms, 330ms}) {
         SCOPED_TRACE(fmt::format("every {} ms", pace.count()));
         Evening e;
         GetParam().begins(e);
@@ -325,7 +325,7 @@ INSTANTIATE_TEST_SUITE_P(To, HammeredEnter, testing::ValuesIn(SURPRISES),
 
 // The class is for good.
 TEST(HammeredEnterAtLevelTen, ChoosesNoClass) {
-    for (const auto pace : {70ms, 110ms, 200ms, 270ms}) {
+    for (const auto pace : {70ms, 110ms, 200ms, 270ms, 330ms}) {
         Evening e;
         on_the_green(e);
         e.ann.pace = {pace, pace};

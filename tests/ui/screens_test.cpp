@@ -119,13 +119,13 @@ TEST(Screens, WhatHasComeByItselfTakesNoAnswerAtFirstAndWhatAPressHasOpenedDoes)
     EXPECT_FALSE(answers());
     EXPECT_TRUE(screens.use_finger({.kind = Event::Kind::finger_down}, VIEWPORT)) << "nobody makes a mouse of it";
     pass(screens, 0ms);
-    pass(screens, 299ms);
+    pass(screens, 399ms);
     EXPECT_FALSE(answers());
     pass(screens, 0ms);
-    pass(screens, 299ms);
+    pass(screens, 399ms);
     EXPECT_FALSE(answers()) << "whoever presses again and again hasn't looked yet";
     pass(screens, 0ms);
-    pass(screens, 300ms);
+    pass(screens, 400ms);
     EXPECT_TRUE(answers());
     EXPECT_FALSE(screens.use_finger({.kind = Event::Kind::finger_down}, VIEWPORT));
     question.asks = "Which one, then?";
