@@ -65,7 +65,7 @@ TEST(AuctionView, OpensFromLevelTen) {
     ground.pass(6s);
 
     ann.net().change_character([](Player& her) { her.level = 10; });
-    ground.pass(6s); // the news of it go
+    ground.pass(6s);       // the news of it go
     ann.press(Key::enter); // she keeps her class
     ann.press(Key::enter);
     ann.press(Key('r'));
