@@ -1,7 +1,10 @@
 #include "server/handlers/lists.h"
 
 #include <algorithm>
+#include <cstdint>
+#include <set>
 
+#include "server/common/address.h"
 #include "server/handlers/request.h"
 #include "server/realm/public_record.h"
 #include "wire/wire.h"
@@ -38,22 +41,48 @@ std::string player_list(const GameServer& server, const Session& asker, bool wit
     return line += END;
 }
 
-bool is_due(Budgets& budgets, const Session& asker, Kind kind, Tick now) {
-    if (kind == Kind::players && !asker.logged_in()) return budgets.form_lists.spend(asker.ip, now) == 0ms;
-    SharedBudget& budget = kind == Kind::players ? budgets.brief_lists : budgets.whole_lists;
-    // Who plays doesn't wait for the login form, which asks all the time, nor for an open leaderboard.
-    const std::string_view matter = !asker.logged_in() ? "form" : kind == Kind::best ? "best" : "";
-    return budget.spend(asker.logged_in() ? asker.player : asker.ip, asker.ip, now, matter) == 0ms;
+bool may_have_brief_one(Budgets& budgets, const Session& asker, Tick now) {
+    const auto wait = asker.logged_in() ? budgets.brief_lists.spend(asker.player, asker.ip, now)
+                                        : budgets.form_lists.spend(asker.ip, now);
+    return wait == 0ms;
 }
 
-void send_list(GameServer& server, Session& asker, Kind kind, Moment now) {
-    Outbox& outbox = server.outbox;
-    if (kind == Kind::auctions) {
-        outbox.send(asker, server.auctions.snapshot());
-    } else if (kind != Kind::best) {
-        outbox.send(asker, player_list(server, asker, kind == Kind::looks));
-    } else if (const PlayerRecord* player = server.players.find(asker.player)) {
-        outbox.send(asker, server.top_lists.answer(server.players, *player, now));
+std::string long_list(GameServer& server, const Session& asker, Kind kind, Moment now) {
+    if (kind == Kind::auctions) return server.auctions.snapshot().line;
+    if (kind == Kind::looks) return player_list(server, asker, true);
+    const PlayerRecord* player = server.players.find(asker.player);
+    return player ? server.top_lists.answer(server.players, *player, now) : "";
+}
+
+// Where people of more homes play than a line at home carries, it is a wider one.
+std::int64_t share_of_the_line(const Sessions& sessions, std::size_t bytes) {
+    constexpr std::size_t HOMES = 30;
+    std::set<std::string_view> homes;
+    sessions.each([&](const Session& one) { homes.insert(is_this_machine(one.ip) ? one.player : one.ip); });
+    return static_cast<std::int64_t>(bytes * HOMES / std::max(HOMES, homes.size()));
+}
+
+Purse& own_purse(Purses& purses, const Session& asker) {
+    return *purses.of("lists of " + (asker.logged_in() ? asker.player : asker.ip), Purses::LISTS_OF_ONE);
+}
+
+// Nobody waits for a neighbour who asks without end, since that one has had more.
+void send_long_lists(GameServer& server, Moment now) {
+    std::vector<AwaitedList>& lists = server.awaited_lists;
+    Purses& purses = server.sessions.purses;
+    const auto left = [&](const AwaitedList& list) {
+        return list.kind == Kind::players ? INT64_MIN : own_purse(purses, *server.sessions.find(list.client)).left;
+    };
+    const std::shared_ptr<Purse> shared = purses.of("all the lists", Purses::LISTS);
+    while (shared->is_open()) {
+        const auto next = std::ranges::max_element(lists, {}, left);
+        if (next == lists.end() || next->kind == Kind::players) return;
+        Session& asker = *server.sessions.find(next->client);
+        const std::string line = long_list(server, asker, next->kind, now);
+        lists.erase(next);
+        server.outbox.send(asker, line);
+        shared->take(share_of_the_line(server.sessions, line.size()));
+        own_purse(purses, asker).take(static_cast<std::int64_t>(line.size()));
     }
 }
 
@@ -70,8 +99,13 @@ bool ask_for(GameServer& server, const Session& asker, Kind kind, Moment now) {
 
 void handle_player_list(const Visit& visit) {
     const auto comes = [&](Kind kind) { return ask_for(visit.server, visit.session, kind, visit.now); };
+    // The login form asks all the time.
+    const auto may_see_looks = [&] {
+        Budget& looks = visit.server.budgets.form_looks;
+        return visit.session.logged_in() || looks.spend(visit.session.ip, visit.now.tick) == 0ms;
+    };
     // A brief one tells who is there until the whole one comes.
-    if (bool_or(visit.packet, "brief", false) || !comes(Kind::looks)) comes(Kind::players);
+    if (bool_or(visit.packet, "brief", false) || !may_see_looks() || !comes(Kind::looks)) comes(Kind::players);
 }
 
 void handle_auction_snapshot(const Request& request) {
@@ -88,10 +122,11 @@ void send_awaited_lists(GameServer& server, Moment now) {
     std::erase_if(server.awaited_lists, [&](const AwaitedList& list) {
         Session* asker = server.sessions.find(list.client);
         if (!asker) return true;
-        if (!is_due(server.budgets, *asker, list.kind, now.tick)) return false;
-        send_list(server, *asker, list.kind, now);
+        if (list.kind != Kind::players || !may_have_brief_one(server.budgets, *asker, now.tick)) return false;
+        server.outbox.send(*asker, player_list(server, *asker, false));
         return true;
     });
+    send_long_lists(server, now);
 }
 
 } // namespace qm

@@ -38,6 +38,9 @@ public:
     // What each of them has set aside for when his neighbours have emptied that one. It lasts for somebody who plays,
     // and for the login form. But many accounts or connections of one person get little more by it.
     static constexpr Purse SET_ASIDE{500'000, 2'000, 10'000}, SET_ASIDE_AT_THE_FORM{10'000, 200, 10'000};
+    // All long lists together take a quarter of a host's line at home, after a moment in which a school class may come
+    // in. Of those who wait for one, the next is who has most left of his own purse.
+    static constexpr Purse LISTS{6'000'000, 60'000, 6'000'000}, LISTS_OF_ONE{2'000'000, 100, 2'000'000};
 
     std::shared_ptr<Purse> of(const std::string& owner, const Purse& new_one) {
         std::shared_ptr<Purse>& purse = purses_[owner];

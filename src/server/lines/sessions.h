@@ -104,7 +104,7 @@ public:
         }
     }
     // How much everybody may say: accounts by name, addresses by ip, and who has not logged in by "#" and a number.
-    // What an account or a stranger has set aside stands behind one more word.
+    // What an account or a stranger has set aside stands behind one more word, and the lists behind two.
     Purses purses;
 
     std::size_t size() const { return order_.size(); }

@@ -14,16 +14,16 @@ struct Budgets {
     SharedBudget logins{{10, 20s}, {60, 2s}, 20s};     // all others are told of each
     SharedBudget bosses{{1, 1h}, {3, 20min}};          // victories that take one from all others
     SharedBudget registrations{{}, {60, 2min}};        // of people who are nobody yet
-    // Lists come later when these are spent, and are never refused.
-    SharedBudget whole_lists{{30, 1s}, {30, 1s}};           // of all looks, of all that is for sale, of the best
-    SharedBudget brief_lists{{10, 100ms}, {60, 100ms}, 3s}; // that tell who is behind a door
+    // Lists that tell who is behind a door. They come later when these are spent, and are never refused.
+    SharedBudget brief_lists{{10, 100ms}, {60, 100ms}, 3s};
 
     // By account.
     Budget scoldings{1, 5s};   // for talking too fast: one for each flood, not one for each line
     Budget level_ups{10, 30s}; // that all others see
 
     // By address.
-    Budget form_lists{80, 50ms};  // such brief ones for those at the login form
+    Budget form_lists{80, 100ms}; // such brief ones for those at the login form
+    Budget form_looks{30, 2s};    // and how all look
     Budget versions{100, 100ms};  // questions for the newest client
     Budget bad_lines{30, 10s};    // that are written down
     Budget comings{30, 2s};       // that are written down one by one, with what follows

@@ -4,6 +4,8 @@
 namespace qm {
 namespace {
 
+constexpr const char* TYPES[] = {"request_player_list", "auction_snapshot", "leaderboard_request"};
+
 struct Lists : testing::Test {
     Seat& comes(const std::string& name) {
         Seat& seat = table.join(name);
@@ -20,45 +22,49 @@ struct Lists : testing::Test {
     Table table;
 };
 
-TEST_F(Lists, AClassThatComesAtOnceSeesAllLooksAtOnce) {
+TEST_F(Lists, AClassThatComesAtOnceGetsAllListsAtOnce) {
     std::vector<Seat*> kids;
     for (int i = 0; i < 30; ++i) kids.push_back(&comes(fmt::format("Kid{}", i)));
     for (Seat* kid : kids) {
         kid->clear();
-        kid->says({{"type", "request_player_list"}});
+        for (const char* type : TYPES) kid->says({{"type", type}});
         EXPECT_EQ(heard(*kid, true), 1) << kid->name;
+        EXPECT_EQ(kid->heard("auction_snapshot").size(), 1U) << kid->name;
+        EXPECT_EQ(kid->heard("leaderboard_data").size(), 1U) << kid->name;
     }
 }
 
-TEST_F(Lists, WhoeverAsksWithoutEndLeavesHisNeighboursTheirTurn) {
-    constexpr int ACCOUNTS = 10, SECONDS = 60;
+// They wear as much as they may, so that all lists are long.
+TEST_F(Lists, WhoeverAsksWithoutEndLeavesTheOthersTheirLineAndTheirTurn) {
+    constexpr int ACCOUNTS = 30, SECONDS = 20;
+    const json::object gown{{"name", "Gown"}, {"type", "equipment"}, {"effect", 0}, {"text", std::string(2'500, 'x')}};
     std::vector<Seat*> crowd;
-    for (int i = 0; i < ACCOUNTS; ++i) crowd.push_back(&comes(fmt::format("Eve{}", i)));
+    for (int i = 0; i < ACCOUNTS; ++i) {
+        crowd.push_back(&comes(fmt::format("Eve{}", i)));
+        crowd.back()->says({{"type", "player_update"}, {"data", {{"chest", gown}, {"legs", gown}}}});
+    }
     Seat& ann = comes("Ann");
-    std::map<std::string, std::int64_t> got;
-    std::optional<int> looks_came;
+    std::size_t bytes = 0;
+    std::optional<int> all_came; // in tenths of a second
     for (int tenth = 0; tenth < SECONDS * 10; ++tenth, table.pass(100ms)) {
         for (Seat* eve : crowd) {
-            for (const char* type : {"request_player_list", "auction_snapshot", "leaderboard_request"}) {
-                eve->says({{"type", type}});
-            }
-            got["looks"] += heard(*eve, true);
-            for (const char* type : {"auction_snapshot", "leaderboard_data"}) got[type] += std::ssize(eve->heard(type));
-            got["brief"] += heard(*eve, false);
+            for (const char* type : TYPES) eve->says({{"type", type}});
+            bytes += eve->bytes->size();
             eve->clear();
         }
-        if (tenth == 300) {
+        if (tenth == 100) {
             ann.clear();
-            ann.says({{"type", "request_player_list"}});
-            EXPECT_EQ(heard(ann, false), 1) << "she sees who is there";
+            for (const char* type : TYPES) ann.says({{"type", type}});
+            EXPECT_FALSE(ann.heard("player_list").empty()) << "she sees who is there";
         }
-        if (tenth > 300 && !looks_came && heard(ann, true) > 0) looks_came = tenth - 300;
+        const auto has = [&](const char* type) { return !ann.heard(type).empty(); };
+        if (tenth >= 100 && !all_came && heard(ann, true) > 0 && has("auction_snapshot") && has("leaderboard_data")) {
+            all_came = tenth - 100;
+        }
     }
-    EXPECT_THAT(got, testing::Each(testing::Pair(testing::_, testing::Ge(SECONDS / 2))));
-    EXPECT_LE(got["looks"] + got["auction_snapshot"], 30 + SECONDS);
-    EXPECT_LE(got["leaderboard_data"], 30 + SECONDS);
-    EXPECT_LE(got["brief"], 60 + 10 * SECONDS + ACCOUNTS * SECONDS / 3);
-    EXPECT_LE(looks_came.value_or(INT_MAX), 10 * 2 * (ACCOUNTS + 1));
+    EXPECT_LE(bytes, SECONDS * 1'250'000U) << "half of a host's line at home";
+    EXPECT_GE(bytes, SECONDS * 500'000U) << "too little to try the limit";
+    EXPECT_LE(all_came.value_or(INT_MAX), 20);
 }
 
 } // namespace
