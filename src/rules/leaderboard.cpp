@@ -1,7 +1,6 @@
 #include "rules/leaderboard.h"
 
 #include <algorithm>
-#include <optional>
 #include <utility>
 #include <vector>
 
@@ -55,10 +54,7 @@ Profession profession_in(const json::object& professions, std::string_view name)
     return found ? Profession{level_of(*found), int_or(*found, "xp", 0)} : Profession{};
 }
 
-// One of SKILLS by its place, or none of them.
-using Skill = std::optional<std::size_t>;
-
-json::object entry_object(const LeaderboardEntry& entry, Skill skill, const json::storage_ptr& storage) {
+json::object entry_object(const LeaderboardEntry& entry, const json::storage_ptr& storage) {
     json::object object(10, storage);
     object["player_id"] = entry.player_id;
     object["name"] = entry.name;
@@ -66,11 +62,14 @@ json::object entry_object(const LeaderboardEntry& entry, Skill skill, const json
     object["level"] = entry.level;
     object["exp"] = entry.exp;
     object["total_exp"] = entry.total_exp;
-    json::object& professions = object["professions"].emplace_object();
-    if (skill) {
-        const Profession& profession = entry.professions[*skill];
-        professions[SKILLS[*skill]] = {{"level", profession.level}, {"xp", profession.xp}};
+    json::object professions(SKILLS.size(), storage);
+    for (std::size_t i = 0; i < SKILLS.size(); ++i) {
+        json::object profession(2, storage);
+        profession["level"] = entry.professions[i].level;
+        profession["xp"] = entry.professions[i].xp;
+        professions[SKILLS[i]] = std::move(profession);
     }
+    object["professions"] = std::move(professions);
     object["time_played"] = entry.time_played;
     object["kills"] = entry.kills;
     object["deaths"] = entry.deaths;
@@ -78,8 +77,7 @@ json::object entry_object(const LeaderboardEntry& entry, Skill skill, const json
 }
 
 template <class ScoreOf>
-json::array top(std::span<const LeaderboardEntry* const> players, ScoreOf score_of, Skill skill,
-                const json::storage_ptr& storage) {
+json::array top(std::span<const LeaderboardEntry* const> players, ScoreOf score_of, const json::storage_ptr& storage) {
     struct Ranked {
         Score score;
         std::size_t place; // among the players
@@ -94,7 +92,7 @@ json::array top(std::span<const LeaderboardEntry* const> players, ScoreOf score_
 
     json::array list(storage);
     list.reserve(best.size());
-    for (const Ranked& one : best) list.emplace_back(entry_object(*players[one.place], skill, storage));
+    for (const Ranked& one : best) list.emplace_back(entry_object(*players[one.place], storage));
     return list;
 }
 
@@ -117,11 +115,11 @@ LeaderboardEntry snapshot_player(const json::object& record) {
     return entry;
 }
 
-json::object to_json(const LeaderboardEntry& entry) { return entry_object(entry, {}, {}); }
+json::object to_json(const LeaderboardEntry& entry) { return entry_object(entry, {}); }
 
 json::object compute_leaderboard(std::span<const LeaderboardEntry* const> players, json::storage_ptr storage) {
     json::object lists(storage);
-    for (const List& list : LISTS) lists[list.name] = top(players, list.score, {}, storage);
+    for (const List& list : LISTS) lists[list.name] = top(players, list.score, storage);
 
     json::object& professions = lists["professions"].emplace_object();
     if (players.empty()) return lists;
@@ -130,7 +128,7 @@ json::object compute_leaderboard(std::span<const LeaderboardEntry* const> player
     for (const std::string_view name : names) {
         const auto i = static_cast<std::size_t>(std::find(SKILLS.begin(), SKILLS.end(), name) - SKILLS.begin());
         professions[name] = top(
-            players, [i](const LeaderboardEntry& entry) { return Score(entry.professions[i].level, 0); }, i, storage);
+            players, [i](const LeaderboardEntry& entry) { return Score(entry.professions[i].level, 0); }, storage);
     }
     return lists;
 }

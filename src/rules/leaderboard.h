@@ -30,8 +30,7 @@ LeaderboardEntry snapshot_player(const json::object& record);
 json::object to_json(const LeaderboardEntry& entry);
 
 // The best TOP_N under "levels", "exp", "kills", "deaths" and "time_played", and under "professions" for each of the
-// seven. Equals stay in the order in which they are given. Without anybody, "professions" is empty too. Each entry
-// tells the professions that its list is about: all seven in each would be half of the packet.
+// seven. Equals stay in the order in which they are given. Without anybody, "professions" is empty too.
 json::object compute_leaderboard(std::span<const LeaderboardEntry* const> players, json::storage_ptr storage = {});
 
 } // namespace qm

@@ -40,8 +40,6 @@ TEST(Leaderboard, EachListHasItsOwnOrder) {
         EXPECT_EQ(names(lists.at_pointer(list)), order) << list;
     }
     EXPECT_EQ(lists.at_pointer("/exp/1/total_exp"), 370);
-    EXPECT_EQ(lists.at_pointer("/professions/Mining/0/professions"),
-              parse_json(R"({"Mining": {"level": 9, "xp": 0}})"));
 }
 
 TEST(Leaderboard, StaysSmallWhateverTheRecordsHold) {

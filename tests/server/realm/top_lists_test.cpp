@@ -58,7 +58,7 @@ TEST_F(TopList, AnOpenPanelNeverPausesItsPlayer) {
         ASSERT_TRUE(is_heard_after_asking()) << asked;
         table.pass(5s);
     }
-    EXPECT_GT(zoe.bytes->size(), 230'000U) << "too small to wear the allowance down in that time";
+    EXPECT_GT(zoe.bytes->size(), 528'000U) << "too small to wear the allowance down in that time";
 }
 
 TEST_F(TopList, StaffWhoAreAloneSeeThemselves) {
