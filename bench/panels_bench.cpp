@@ -59,6 +59,7 @@ void open_auction(Guest& guest) {
         me.jobclass = "Thief";
         me.inventory.add(*find_item("Potion"), 5);
     });
+    if (guest.reads("Keep Class")) guest.press(Key::enter);
     guest.open_menu("INVENTORY");
     guest.press(Key::down);
     guest.press(Key('l'));
