@@ -334,7 +334,7 @@ TEST(MapMonsters, CloseNoWayOnAnyMapOfTheGame) {
             ground.refresh(state, doors, people);
             MapMonsters monsters(game, catalog, ground);
             monsters.map_shown(state.id(), state.document());
-            monsters.seed({-9, -9}, Tick(1h));
+            monsters.seed({-9, -9}, false, Tick(1h));
             std::vector<Tile> homes;
             for (const MapMonster& one : monsters.all()) homes.push_back(one.home());
             EXPECT_EQ(std::int64_t(homes.size()), monsters.habitat().roaming);

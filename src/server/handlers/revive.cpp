@@ -4,6 +4,7 @@
 
 #include "base/log.h"
 #include "base/text.h"
+#include "characters/player.h"
 #include "server/game/companions.h"
 #include "server/game/game_server.h"
 #include "server/handlers/chat.h"
@@ -22,9 +23,8 @@ void heal(PlayerRecord& player) {
 }
 
 void go_to_inn(GameServer& server, PlayerRecord& player) {
-    constexpr std::int64_t DOWN = 0;
     if (player.flag("jailed")) return;
-    player.face(DOWN); // his back is to the innkeeper, or the next key would pay her
+    player.face(static_cast<int>(Direction::down)); // his back is to the innkeeper, or the next key would pay her
     server.players.go_to_map(player, text_or(player.fields(), "last_inn_map", "data/maps/wendlemoorinn.json"),
                              player.whole("last_inn_x", 7), player.whole("last_inn_y", 6));
 }

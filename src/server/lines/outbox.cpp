@@ -242,8 +242,9 @@ void Outbox::close_after(Session& session, const EncodedPacket& last, Tick now) 
 void Outbox::close(Session& session, std::string_view reason) {
     if (session.closing) return;
     session.closing = true;
-    if (session.is_noted || session.logged_in())
+    if (session.is_noted || session.logged_in()) {
         log_line("[NET][CLOSE] {} {}: {}", session.peer, session.player, reason);
+    }
     session.out.bytes = {};
     session.out.written = 0;
     session.out.when_short.clear();

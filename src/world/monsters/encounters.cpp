@@ -65,8 +65,7 @@ void Encounters::update(const Player& player, Milliseconds passed, Tick now) {
     if (knows_bosses_ && !friends_read() && std::exchange(just_came_, false)) meet_boss(tile);
 
     if (!net_.mirror().encounters_enabled()) return monsters_.remove_all();
-    monsters_.seed(tile_of(prey), now);
-    if (woke_on_) monsters_.make_room(tile_of(prey));
+    monsters_.seed(tile_of(prey), woke_on_.has_value(), now);
     if (monsters_.all().empty()) return;
     const bool is_out_of_reach = follows ? MapId(prey.map) != map_->id() : attention == Attention::served;
     if (is_out_of_reach || net_.in_fight() || friends_read()) return monsters_.stand_still();

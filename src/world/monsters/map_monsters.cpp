@@ -105,24 +105,22 @@ void MapMonsters::choose_homes(const MapId& id, const MapDocument& map) {
     });
 }
 
-void MapMonsters::seed(Tile player, Tick now) {
+void MapMonsters::seed(Tile player, bool has_just_woken, Tick now) {
     std::vector<MapMonster>& monsters = here_->monsters;
+    const auto is_near = [&](MapSpot spot) {
+        return (spot - MapSpot::of(player)).is_within(has_just_woken ? ROOM : NOBODY_APPEARS_WITHIN);
+    };
+    if (has_just_woken) std::erase_if(monsters, [&](const MapMonster& one) { return is_near(one.spot()); });
     if (monsters.size() == here_->homes.size()) return;
     for (const Home& home : here_->homes) {
         const auto claims = [&](const MapMonster& one) { return one.home() == home.tile || one.tile() == home.tile; };
         // Or he would have the player before that one can look up.
-        const bool is_near = (MapSpot::of(home.tile) - MapSpot::of(player)).is_within(NOBODY_APPEARS_WITHIN);
-        if (now < home.empty_until || is_near || !paths_.walkable(home.tile)) continue;
+        if (now < home.empty_until || is_near(MapSpot::of(home.tile)) || !paths_.walkable(home.tile)) continue;
         if (std::any_of(monsters.begin(), monsters.end(), claims)) continue;
         Random random(home.seed);
         const bool hides = home.has_cover && random.chance(here_->habitat.ambush_chance);
         monsters.emplace_back(*home.kind, catalog_.sheet(*home.kind), home.tile, here_->habitat.senses, hides, random);
     }
-}
-
-void MapMonsters::make_room(Tile player) {
-    std::erase_if(here_->monsters,
-                  [player](const MapMonster& one) { return (MapSpot::of(player) - one.spot()).is_within(ROOM); });
 }
 
 void MapMonsters::remove_all() {

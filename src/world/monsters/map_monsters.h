@@ -27,10 +27,9 @@ public:
     std::span<const MapMonster> all() const { return here_->monsters; }
     const Habitat& habitat() const { return here_->habitat; }
 
-    // Fills the empty homes whose time has come, but none beside the player.
-    void seed(Tile player, Tick now);
-    // Whoever is near the player is gone until the next `seed`.
-    void make_room(Tile player);
+    // Fills the empty homes whose time has come, but none beside the player. While somebody `has_just_woken` there,
+    // nobody is even near.
+    void seed(Tile player, bool has_just_woken, Tick now);
     // Removes the monsters of all maps.
     void remove_all();
     // Nobody comes nearer than beside a player who `is_safe` from a fight, or has his moment of peace.
