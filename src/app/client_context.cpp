@@ -1,5 +1,9 @@
 #include "app/client_context.h"
 
+#include <algorithm>
+
+#include "net/login_keys.h"
+
 namespace qm {
 namespace {
 
@@ -9,6 +13,15 @@ Assets usable_assets() {
     Assets assets = Assets::find();
     if (!assets.pack() || assets.exists(Fonts::DEFAULT_FILE)) assets.read_bytes(Fonts::DEFAULT_FILE);
     return assets;
+}
+
+// A game comes with all names of its server, since the one that leads there from here may lead nowhere from elsewhere.
+// A server that the player names himself stays the first.
+NetworkSettings find_server(const ClientSettings& settings, const Assets& assets) {
+    NetworkSettings network = NetworkSettings::from_environment(assets, settings.save_folder);
+    if (std::ranges::count(settings.shipped, "QM_SERVER_HOST") > 0)
+        put_known_first(settings.save_folder, network.hosts);
+    return network;
 }
 
 } // namespace
@@ -21,7 +34,7 @@ ClientContext::ClientContext(ClientSettings settings_, std::unique_ptr<Mixer> mi
       window(settings.window),
       fonts(assets, settings.texts_kept),
       type(fonts),
-      network(NetworkSettings::from_environment(assets, settings.save_folder)),
+      network(find_server(settings, assets)),
       net(io, network, clock),
       options(settings.save_folder, audio, net),
       sheets(assets, settings.save_folder / "psprites"),

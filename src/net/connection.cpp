@@ -3,8 +3,8 @@
 #include <array>
 #include <boost/asio/as_tuple.hpp>
 #include <boost/asio/co_spawn.hpp>
-#include <boost/asio/connect.hpp>
 #include <boost/asio/detached.hpp>
+#include <boost/asio/experimental/awaitable_operators.hpp>
 #include <boost/asio/ip/tcp.hpp>
 #include <boost/asio/ssl.hpp>
 #include <boost/asio/steady_timer.hpp>
@@ -61,16 +61,15 @@ std::string in_words(const Error& error, const HostAddress& address) {
         return "The server hangs up at once. It may have banned this address.";
     }
     if (error == asio::error::connection_refused) return "No server runs there, or its port isn't let through.";
+    if (error == asio::error::timed_out) return "It doesn't answer.";
     return error.message();
 }
 
 std::string explain_distrust(const HostAddress& address, std::string_view fault, const NetworkSettings& settings) {
-    std::error_code ignored;
-    const bool from_file = fs::is_regular_file(settings.authority, ignored);
     return fmt::format(
         "The certificate of {}:{} {}. This client trusts {}. QM_TLS_CA names the server.crt that the host hands out, "
         "and QM_SERVER_HOST one of the names that he gave to ./serve.",
-        address.host, address.port, fault, from_file ? settings.authority.string() : "the one in its pack");
+        address.host, address.port, fault, settings.trusted());
 }
 
 } // namespace
@@ -83,6 +82,7 @@ struct Connection::Line : std::enable_shared_from_this<Line> {
     }
 
     asio::awaitable<std::string> connect(HostAddress address, const NetworkSettings& settings);
+    asio::awaitable<Error> reach(const tcp::resolver::results_type& places, Tick::duration time_for_each);
     asio::awaitable<std::tuple<Error, std::size_t>> read();
     asio::awaitable<std::tuple<Error, std::size_t>> write();
     asio::awaitable<void> read_all(std::weak_ptr<Events> events);
@@ -134,13 +134,13 @@ asio::awaitable<std::string> Connection::Line::connect(HostAddress address, cons
     const auto explain = [&](const Error& error) {
         if (distrust == OTHER_NAME) return fmt::format("The server wasn't started for the name {}.", address.host);
         if (!distrust.empty()) return std::string("Its certificate isn't the one that this game knows.");
-        return timed_out ? std::string("It doesn't answer.") : in_words(error, address);
+        return in_words(timed_out ? asio::error::timed_out : error, address);
     };
 
     tcp::resolver resolver(socket.get_executor());
     const auto [unknown, places] = co_await resolver.async_resolve(address.host, std::to_string(address.port), AWAIT);
     if (unknown || timed_out) co_return explain(unknown);
-    const auto [unreachable, place] = co_await asio::async_connect(socket, places, AWAIT);
+    const Error unreachable = co_await reach(places, settings.connect_timeout / 3);
     if (unreachable || timed_out) co_return explain(unreachable);
 
     if (tls) {
@@ -165,6 +165,22 @@ asio::awaitable<std::string> Connection::Line::connect(HostAddress address, cons
     if (settings.tcp_sndbuf > 0) socket.set_option(tcp::socket::send_buffer_size(settings.tcp_sndbuf), ignored);
     if (settings.tcp_rcvbuf > 0) socket.set_option(tcp::socket::receive_buffer_size(settings.tcp_rcvbuf), ignored);
     co_return std::string();
+}
+
+// Of a name's addresses one may lead into a firewall that swallows everything, so none is waited for all the time.
+asio::awaitable<Error> Connection::Line::reach(const tcp::resolver::results_type& places,
+                                               Tick::duration time_for_each) {
+    using namespace asio::experimental::awaitable_operators;
+    Error fault;
+    for (const tcp::endpoint place : places) {
+        asio::steady_timer end(socket.get_executor(), time_for_each);
+        const auto first = co_await (socket.async_connect(place, AWAIT) || end.async_wait(AWAIT));
+        fault = first.index() == 0 ? std::get<0>(std::get<0>(first)) : asio::error::timed_out;
+        if (!fault || !socket.is_open()) break; // it is there, or was closed meanwhile
+        Error ignored;
+        socket.close(ignored);
+    }
+    co_return fault;
 }
 
 asio::awaitable<std::tuple<Error, std::size_t>> Connection::Line::read() {
@@ -255,18 +271,19 @@ asio::awaitable<std::string> Connection::open(const NetworkSettings& settings) {
     for (const HostAddress& address : settings.hosts) {
         const auto line = std::make_shared<Line>(io_, context, line_limit_);
         line_ = line;
-        reason = co_await line->connect(address, settings);
+        const std::string fault = co_await line->connect(address, settings);
         if (line_ != line) co_return std::string("it was given up");
-        if (reason.empty()) {
+        if (fault.empty()) {
             host_ = address;
             if (address.host != settings.hosts.front().host) {
                 log_line("[NET][CONNECT] failover active -> {}:{}", address.host, address.port);
             }
             line->start(events_);
-            co_return reason;
+            co_return fault;
         }
+        if (address == settings.hosts.front()) reason = fault; // the others may be of use only elsewhere
         if (line->distrust.empty()) {
-            log_line("[NET][CONNECT][WARN] {}:{} failed: {}", address.host, address.port, reason);
+            log_line("[NET][CONNECT][WARN] {}:{} failed: {}", address.host, address.port, fault);
         } else if (const std::string advice = explain_distrust(address, line->distrust, settings);
                    told_.insert(advice).second) {
             log_line("[TLS][ERR] {}", advice);

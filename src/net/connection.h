@@ -35,7 +35,7 @@ public:
     Connection(const Connection&) = delete;
     Connection& operator=(const Connection&) = delete;
 
-    // Tries one host after the other. Returns why none could be reached, or nothing.
+    // Tries one host after the other. Returns nothing, or when none can be reached, why the first can't.
     asio::awaitable<std::string> open(const NetworkSettings& settings);
     bool is_open() const;
     // Only on an encrypted line is it known who is at the other end. Settings may allow a plain one.

@@ -2,6 +2,8 @@
 
 #include <fmt/format.h>
 
+#include <algorithm>
+
 #include "base/json.h"
 #include "base/log.h"
 #include "base/text.h"
@@ -15,7 +17,7 @@ std::string entry_of(const HostAddress& server, std::string_view username) {
     return fmt::format("{} {}:{}", lower(username), server.host, server.port);
 }
 
-// By account and server.
+// By account and server; the last login is the last entry.
 json::object read_keys(const fs::path& save_folder) {
     json::object keys;
     if (save_folder.empty()) return keys;
@@ -36,11 +38,21 @@ void keep_login_key(const fs::path& save_folder, const HostAddress& server, std:
                     std::string_view key) {
     if (save_folder.empty() || key.empty()) return;
     json::object keys = read_keys(save_folder);
-    keys[entry_of(server, username)] = key;
+    const std::string entry = entry_of(server, username);
+    keys.stable_erase(entry);
+    keys[entry] = key;
     guarded("[LOGIN][WARN] the login key isn't kept:", [&] {
         fs::create_directories(save_folder);
         write_atomically(memory(save_folder), write_json(keys), fs::perms::owner_read | fs::perms::owner_write);
     });
+}
+
+void put_known_first(const fs::path& save_folder, std::vector<HostAddress>& servers) {
+    for (const auto& entry : read_keys(save_folder)) {
+        const auto known = std::ranges::find_if(
+            servers, [&](const HostAddress& server) { return entry.key().ends_with(entry_of(server, "")); });
+        if (known != servers.end()) std::rotate(servers.begin(), known, known + 1);
+    }
 }
 
 } // namespace qm

@@ -4,6 +4,7 @@
 
 #include <string>
 #include <string_view>
+#include <vector>
 
 #include "base/files.h"
 #include "net/network_settings.h"
@@ -14,5 +15,7 @@ namespace qm {
 std::string login_key(const fs::path& save_folder, const HostAddress& server, std::string_view username);
 void keep_login_key(const fs::path& save_folder, const HostAddress& server, std::string_view username,
                     std::string_view key);
+// Before all others comes the server by which somebody has last logged in from here.
+void put_known_first(const fs::path& save_folder, std::vector<HostAddress>& servers);
 
 } // namespace qm

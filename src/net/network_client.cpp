@@ -130,8 +130,8 @@ asio::awaitable<RequestResult> NetworkClient::connect() {
     picture_.start_anew();
     last_report_.reset();
     log_line("[NET] connected to {}:{}", host().host, host().port);
-    log_line("{}", connection_.is_encrypted() ? "[TLS] enabled ca=" + settings_.authority.string()
-                                              : "[TLS] disabled (plain TCP)");
+    log_line("{}",
+             connection_.is_encrypted() ? "[TLS] enabled ca=" + settings_.trusted() : "[TLS] disabled (plain TCP)");
     co_return RequestResult();
 }
 

@@ -2,11 +2,13 @@
 
 #include <algorithm>
 #include <array>
+#include <boost/asio/ip/address.hpp>
 #include <charconv>
 
 #include "base/environment.h"
 #include "base/log.h"
 #include "base/numbers.h"
+#include "base/package.h"
 #include "base/settings.h"
 #include "base/text.h"
 
@@ -25,9 +27,11 @@ int bytes_setting(const char* name) {
     return static_cast<int>(std::min<std::int64_t>(int_setting(name, 0, 0), std::int64_t{1} << 30));
 }
 
-fs::path find_authority() {
+fs::path find_authority(bool is_in_pack) {
     const std::string named = text_setting("QM_TLS_CA", "");
     if (!named.empty()) return path_from(named);
+    // A packaged client knows its own server; a certificate that lies about here may be another's.
+    if (is_in_pack && read_package(program_file())) return {};
     std::error_code ignored;
     const fs::path working = fs::current_path(ignored), program = program_folders().back();
     const std::array places{working / "data/certs/server.crt", program / "data/certs/server.crt",
@@ -62,6 +66,9 @@ void add_host(std::vector<HostAddress>& hosts, std::string_view text) {
         }
         if (address.port <= 0) address.port = GAME_PORT;
     }
+    boost::system::error_code is_name;
+    const auto ip = boost::asio::ip::make_address(address.host, is_name);
+    if (!is_name) address.host = ip.to_string(); // IPv6 has many spellings
     if (address.host.empty() || std::find(hosts.begin(), hosts.end(), address) != hosts.end()) return;
     hosts.push_back(std::move(address));
 }
@@ -80,7 +87,7 @@ const std::vector<NetworkSettingInfo>& network_setting_table() {
     // clang-format off
     static const std::vector<NetworkSettingInfo> TABLE{
         {"QM_SERVER_HOST",             "localhost:5000",   "The game server, as host or host:port."},
-        {"QM_NET_HOSTS",               "",                 "More servers, with commas, for when it can't be reached."},
+        {"QM_NET_HOSTS",               "",                 "Others, with commas, for when it can't be reached."},
         {"QM_CONNECT_TIMEOUT_S",       "8",                "Seconds for each of them, at least 2."},
         {"QM_TLS_CA",                  "certs/server.crt", "The certificates that are trusted, whoever signed them."},
         {"QM_TLS_REQUIRED",            "1",                "With 0, passwords may travel in clear."},
@@ -97,15 +104,20 @@ const std::vector<NetworkSettingInfo>& network_setting_table() {
     return TABLE;
 }
 
+std::string NetworkSettings::trusted() const {
+    std::error_code ignored;
+    return fs::is_regular_file(authority, ignored) ? authority.string() : "the one in its pack";
+}
+
 NetworkSettings NetworkSettings::from_environment(const Assets& assets, fs::path save_folder) {
     NetworkSettings settings;
     settings.hosts = read_hosts(text_setting("QM_SERVER_HOST", ""), text_setting("QM_NET_HOSTS", ""));
     settings.connect_timeout = seconds_setting("QM_CONNECT_TIMEOUT_S", 8, 2);
     settings.tls_required = flag_setting("QM_TLS_REQUIRED", true);
-    settings.authority = find_authority();
     guarded("[TLS][WARN]", [&] {
         if (assets.exists("certs/server.crt")) settings.packed_authority = assets.read_text("certs/server.crt");
     });
+    settings.authority = find_authority(!settings.packed_authority.empty());
     settings.tcp_nodelay = flag_setting("QM_CLIENT_TCP_NODELAY", true);
     settings.tcp_keepalive = flag_setting("QM_CLIENT_TCP_KEEPALIVE", true);
     settings.tcp_sndbuf = bytes_setting("QM_CLIENT_TCP_SNDBUF");

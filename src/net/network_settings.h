@@ -42,6 +42,9 @@ struct NetworkSettings {
     // Where files of the server's are kept between two runs; empty: nowhere.
     fs::path save_folder;
 
+    // Where the certificates come from, for the log.
+    std::string trusted() const;
+
     static NetworkSettings from_environment(const Assets& assets, fs::path save_folder = {});
 };
 
@@ -51,7 +54,8 @@ struct NetworkSettingInfo {
 // For the list of all settings that the client prints.
 const std::vector<NetworkSettingInfo>& network_setting_table();
 
-// `first` as host or host:port, then `spare` with commas. An unreadable port drops an entry.
+// `first` as host or host:port, then `spare` with commas. An unreadable port drops an entry. An IPv6 address needs its
+// port, and may be written in any way.
 std::vector<HostAddress> read_hosts(std::string_view first, std::string_view spare);
 
 } // namespace qm

@@ -46,7 +46,7 @@ struct UpdateLine::Shared {
 
 UpdateLine::UpdateLine(asio::io_context& io, NetworkSettings settings, const HostAddress& host) {
     settings.hosts = {host};
-    settings.connect_timeout = std::chrono::minutes(1); // its owner gives up long before
+    settings.connect_timeout = std::chrono::seconds(9); // its owner gives up before
     shared_ = std::make_shared<Shared>(io, std::move(settings));
     asio::co_spawn(io, shared_->connection.open(shared_->settings),
                    [shared = shared_](std::exception_ptr failure, std::string refusal) {

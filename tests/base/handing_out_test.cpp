@@ -7,6 +7,7 @@
 
 #include "base/asset_pack.h"
 #include "base/assets.h"
+#include "base/package.h"
 #include "base/temp_folder.h"
 #include "base/text.h"
 #include "checkout.h"
@@ -100,6 +101,16 @@ TEST_F(HandingOut, OneMoreNameShutsNobodyOut) {
                         "-verify_hostname anna.example certs/server.crt",
                         given));
     }
+}
+
+TEST_F(HandingOut, TheGameKnowsEachNameThatFriendsMayHave) {
+    run("openssl req -x509 -newkey ec -pkeyopt ec_paramgen_curve:prime256v1 -nodes -keyout own.key -out own.crt "
+        "-subj /CN=x -addext 'subjectAltName=DNS:localhost,IP:::1,DNS:anna.example,DNS:*.example,IP:192.168.7.7,"
+        "IP:fd00:78::a' && QM_ENV_FILE=/dev/null QM_TLS_CERT=own.crt QM_LISTEN_PORT=5001 "
+        "tools/make_client linux anna.example:6000");
+    EXPECT_THAT(split(read_package(house_ / "dist/QuillMarrowfen")->settings, '\n'),
+                testing::IsSupersetOf({"QM_SERVER_HOST=anna.example:6000",
+                                       "QM_NET_HOSTS=anna.example:5001,192.168.7.7:5001,FD00:78:0:0:0:0:0:A:5001"}));
 }
 
 TEST_F(HandingOut, TheGameJoinsNoStrangersServer) {

@@ -8,6 +8,7 @@
 #include "base/digest.h"
 #include "base/temp_folder.h"
 #include "checkout.h"
+#include "net/login_keys.h"
 #include "tools/certificate.h"
 #include "tools/kept_log.h"
 #include "tools/recording_system.h"
@@ -381,8 +382,12 @@ TEST_F(UpdateTest, APackagedClientNeedsNothingBesideIt) {
     const ServerProcess server(
         ServerProcess::Environment{{"QM_PATCH_VERSION_FILE", (top_ / "data/version.txt").string()}});
     top_.write("data/certs/server.crt", read_file(server.certificate()).value());
-    top_.write("settings", fmt::format("QMPAK_SECRET=marsh\nQM_SOUND=0\nQM_SERVER_HOST=localhost:{}\n", server.port()));
+    top_.write("settings", fmt::format("QMPAK_SECRET=marsh\nQM_SOUND=0\n"
+                                       "QM_SERVER_HOST=unknown.invalid\nQM_NET_HOSTS=localhost:{}\n",
+                                       server.port()));
     top_.write("alone/data/version.txt", "0.1"); // of an older installation
+    make_certificate(top_ / "alone/certs");      // of another server
+    keep_login_key(top_ / "alone/saves", {"localhost", server.port()}, "Ann", "of her last visit");
     write_asset_pack(top_ / "data", top_ / "assets.pak", "marsh");
     const std::string command = fmt::format(
         "cd '{0}' && '{1}/tools/pack_data' --client '{1}/QuillMarrowfen' settings assets.pak alone/game >/dev/null && "

@@ -1,9 +1,12 @@
 // Against the real server.
+#include <dlfcn.h>
 #include <gmock/gmock.h>
+#include <netdb.h>
 
 #include <boost/asio/co_spawn.hpp>
 #include <boost/asio/ip/tcp.hpp>
 #include <boost/asio/write.hpp>
+#include <list>
 
 #include "base/log.h"
 #include "base/temp_folder.h"
@@ -11,6 +14,25 @@
 #include "net/screen.h"
 #include "tools/certificate.h"
 #include "tools/server_process.h"
+
+namespace {
+
+// While there are any, the only ones.
+std::vector<const char*> addresses_of_localhost;
+
+} // namespace
+
+// In the place of the system's, for all of this program.
+extern "C" int getaddrinfo(const char* host, const char* port, const addrinfo* hints, addrinfo** found) {
+    static const auto ask_system = reinterpret_cast<decltype(&getaddrinfo)>(::dlsym(RTLD_NEXT, "getaddrinfo"));
+    if (addresses_of_localhost.empty() || !host || std::string_view(host) != "localhost")
+        return ask_system(host, port, hints, found);
+    for (const char* address : addresses_of_localhost) {
+        if (const int fault = ask_system(address, port, hints, found)) return fault;
+        found = &(*found)->ai_next;
+    }
+    return 0;
+}
 
 namespace qm {
 namespace {
@@ -264,6 +286,28 @@ TEST(Connection, GoesToTheNextHostAndGivesUpOnASilentOne) {
     LiveClient live(settings);
     ASSERT_TRUE(live.finish(live.client.connect()).ok());
     EXPECT_EQ(live.client.host(), settings.hosts.back());
+}
+
+TEST(Connection, FindsTheAddressThatWorksBehindASilentOne) {
+    using asio::ip::tcp;
+    asio::io_context io;
+    tcp::acceptor door(io, {asio::ip::make_address("127.0.0.1"), 0}), silent(io, tcp::v4());
+    const tcp::endpoint silent_place(asio::ip::make_address("127.0.0.2"), door.local_endpoint().port());
+    silent.bind(silent_place);
+    silent.listen(0);
+    // Whoever comes after them gets no answer.
+    std::list<tcp::socket> queue;
+    for (int i = 0; i < 3; ++i) queue.emplace_back(io).async_connect(silent_place, [](const auto&) {});
+    NetworkSettings settings;
+    settings.hosts = {{"localhost", silent_place.port()}};
+    settings.tls_required = false;
+    settings.connect_timeout = 2s;
+    addresses_of_localhost = {"127.0.0.2", "127.0.0.1"};
+    LiveClient live(settings);
+    EXPECT_TRUE(live.finish(live.client.connect()).ok());
+    addresses_of_localhost = {"127.0.0.2"};
+    EXPECT_EQ(live.finish(live.client.connect()).reason, "It doesn't answer.");
+    addresses_of_localhost = {};
 }
 
 TEST(Connection, TwoPeopleSeeEachOtherWalkThroughAStandstillOfTheLine) {

@@ -3,6 +3,8 @@
 #include <gmock/gmock.h>
 
 #include "base/settings.h"
+#include "base/temp_folder.h"
+#include "net/login_keys.h"
 
 namespace qm {
 
@@ -19,6 +21,20 @@ TEST(NetworkSettings, TriesTheFirstHostThenTheSpareOnesEachOnce) {
                 ElementsAre(Host{"play.example", 6001}, Host{"backup", 6000}, Host{"backup", 5000}));
     EXPECT_THAT(read_hosts("a", "b:port,c:0,d:-3,e:70000, :9,f:"),
                 ElementsAre(Host{"a", 5000}, Host{"c", 5000}, Host{"d", 5000}, Host{"f", 5000}));
+}
+
+TEST(NetworkSettings, TheHostOfTheLastLoginIsTheFirst) {
+    const test::TempFolder saves;
+    std::vector<Host> hosts = read_hosts("new.example", "anna.example,FD00:0:0:0:0:0:0:A:5001");
+    put_known_first(saves.path(), hosts);
+    EXPECT_THAT(hosts, ElementsAre(Host{"new.example", 5000}, Host{"anna.example", 5000}, Host{"fd00::a", 5001}));
+
+    for (const Host& host : {Host{"anna.example", 5000}, Host{"fd00::a", 5001}, Host{"new.example", 6000},
+                             Host{"of.another.game.example", 5000}, Host{"anna.example", 5000}}) {
+        keep_login_key(saves.path(), host, "Ben", "a key");
+    }
+    put_known_first(saves.path(), hosts);
+    EXPECT_THAT(hosts, ElementsAre(Host{"anna.example", 5000}, Host{"fd00::a", 5001}, Host{"new.example", 5000}));
 }
 
 TEST(NetworkSettings, HoldsNumbersWithinTheirBounds) {
