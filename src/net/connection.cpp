@@ -140,6 +140,7 @@ asio::awaitable<std::string> Connection::Line::connect(HostAddress address, cons
     tcp::resolver resolver(socket.get_executor());
     const auto [unknown, places] = co_await resolver.async_resolve(address.host, std::to_string(address.port), AWAIT);
     if (unknown || timed_out) co_return explain(unknown);
+    // A slow line answers within that, and two silent addresses still leave time for the one that works.
     const Error unreachable = co_await reach(places, settings.connect_timeout / 3);
     if (unreachable || timed_out) co_return explain(unreachable);
 
@@ -167,7 +168,7 @@ asio::awaitable<std::string> Connection::Line::connect(HostAddress address, cons
     co_return std::string();
 }
 
-// Of a name's addresses one may lead into a firewall that swallows everything, so none is waited for all the time.
+// Of a name's addresses one may lead into a firewall that swallows everything, so each has only its share of the time.
 asio::awaitable<Error> Connection::Line::reach(const tcp::resolver::results_type& places,
                                                Tick::duration time_for_each) {
     using namespace asio::experimental::awaitable_operators;

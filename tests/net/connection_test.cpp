@@ -286,6 +286,11 @@ TEST(Connection, GoesToTheNextHostAndGivesUpOnASilentOne) {
     LiveClient live(settings);
     ASSERT_TRUE(live.finish(live.client.connect()).ok());
     EXPECT_EQ(live.client.host(), settings.hosts.back());
+
+    settings.hosts.pop_back();
+    LiveClient other(settings);
+    EXPECT_THAT(other.finish(other.client.connect()).reason, testing::StartsWith("No server runs there"))
+        << "the first host is the one that matters to the player";
 }
 
 TEST(Connection, FindsTheAddressThatWorksBehindASilentOne) {
