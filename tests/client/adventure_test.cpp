@@ -357,6 +357,22 @@ TEST_F(Adventure, ThreeBeatTheSkeletonKingForEverybody) {
     EXPECT_EQ(away_in(300s).size(), 0u);
 }
 
+TEST_F(Adventure, ABossLeavesWhoeverWakesOnHisTileAloneUntilHeComesBack) {
+    Guest& ann = join("Ann", [](Player& her) {
+        her.map = "cave1";
+        her.x = 10, her.y = 6;
+    });
+    ann.hears({{"type", "encounter_state"}, {"enabled", false}});
+    ASSERT_EQ(wilds_of(ann).bosses().size(), 1u);
+    ground.pass(5s);
+    EXPECT_FALSE(ann.net().in_fight());
+    ann.hold(Key::down, 300ms);
+    ground.pass(1s);
+    ASSERT_FALSE(ann.net().in_fight());
+    walk_up(ann);
+    EXPECT_TRUE(ann.net().in_fight());
+}
+
 TEST_F(Adventure, WhenTheLeadersLineIsCutTheOthersStandOnTheMapAndCanFightAgain) {
     const auto party = party_in_the_throne_room();
     Guest &ann = *party[0], &bob = *party[1], &cid = *party[2];

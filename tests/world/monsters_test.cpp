@@ -430,7 +430,7 @@ TEST(Bosses, AreMetOnceTheServerHasSaidWhoIsAway) {
     EXPECT_EQ(other.world->encounters()->bosses().size(), 1u);
 }
 
-TEST(Bosses, FightWhoLogsInWhereTheyStandAndNobodyWhoOnlySpeaksToThem) {
+TEST(Bosses, FightWhoComesToWhereTheyStandAndNobodyWhoOnlySpeaksToThem) {
     for (const bool on_his_tile : {true, false}) {
         Wilds wilds({".K..."}, {on_his_tile ? 1 : 2, 0});
         wilds.hear(R"({"type":"boss_cooldown_sync","cooldowns":{}})");

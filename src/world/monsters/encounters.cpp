@@ -62,7 +62,7 @@ void Encounters::update(const Player& player, Milliseconds passed, Tick now) {
     if (woke_on_ != tile) woke_on_.reset();
     const bool is_new_here = std::exchange(prey_, prey.id) != prey.id;
     if (is_new_here || woke_on_ || friends_read()) monsters_.leave_alone(now);
-    if (knows_bosses_ && !friends_read() && std::exchange(just_came_, false)) meet_boss(tile);
+    if (knows_bosses_ && !woke_on_ && !friends_read() && std::exchange(just_came_, false)) meet_boss(tile);
 
     if (!net_.mirror().encounters_enabled()) return monsters_.remove_all();
     monsters_.seed(tile_of(prey), woke_on_.has_value(), now);

@@ -13,8 +13,9 @@ namespace qm {
 
 class NetworkClient;
 
-// How the local player comes to a fight: a monster of the map catches him, or he steps onto a boss. Only a leader, or
-// who is alone, does; a follower sees the same monsters run after his leader, and fights when he does.
+// How the local player comes to a fight: a monster of the map catches him, or he steps onto a boss. All of them leave
+// him alone where he has logged in, until he goes on. Only a leader, or who is alone, meets any; a follower sees the
+// same monsters run after his leader, and fights when he does.
 class Encounters {
 public:
     // Asks the server which bosses are away. `map_shown` comes before everything else.
@@ -54,7 +55,7 @@ private:
     const MapState* map_ = nullptr; // that is shown
 
     bool knows_bosses_ = false;   // the server has said which are away
-    bool just_came_ = false;      // the player came to this map or logged in there, and may stand on a boss
+    bool just_came_ = false;      // the player came to this map, and may stand on a boss
     std::optional<Tile> woke_on_; // where the player has logged in, until he goes on
     std::string prey_;            // whom the monsters ran after in the last frame; nobody when the map is new
     std::optional<Tick> won_;     // when the player closed the recap of the last fight
