@@ -38,7 +38,9 @@ void show_no_party(GameServer& server, const std::string& player, const std::str
     server.outbox.send_to(player, party_update(leader, {}, revision));
 }
 
-void show_departure(GameServer& server, const std::string& player, const PartyTable::Departure& departure) {
+// Whoever leads those who stay reads one line about it.
+void show_departure(GameServer& server, const std::string& player, const PartyTable::Departure& departure,
+                    std::string_view how = "has left") {
     if (departure.leader.empty()) log_line("[PARTY][DISBAND] leader={} (no members).", departure.old_leader);
     if (departure.handed_over()) {
         log_line("[PARTY][PROMOTE] {} -> {} roster={}", departure.old_leader, departure.leader,
@@ -46,7 +48,9 @@ void show_departure(GameServer& server, const std::string& player, const PartyTa
     }
     if (!departure.leader.empty()) show_party(server, departure.leader);
     show_no_party(server, player, departure.old_leader);
-    if (departure.handed_over()) say(server, departure.leader, "You are now the party leader.");
+    if (departure.leader.empty()) return;
+    say(server, departure.leader,
+        departure.handed_over() ? "You are now the party leader." : fmt::format("{} {} your party.", player, how));
 }
 
 // An invitation ends when it can be repeated.
@@ -161,17 +165,18 @@ void handle_party_kick(const Request& request) {
     }
     const std::string& name = target->name();
     leave_fight(request.server, name, request.now);
-    leave_party(request.server, name);
+    const auto departure = request.server.parties.remove(name);
+    if (!departure) return;
+    show_departure(request.server, name, *departure, "has been removed from");
     say(request.server, name, "You have been removed from " + request.id() + "'s party.");
-    request.reply(system_line(name + " has been removed from your party."));
 }
 
 void handle_party_leave(const Request& request) {
-    const std::string leader = request.server.parties.leader_of(request.id());
-    if (leader.empty()) return log_line("[PARTY][LEAVE][SKIP] {} not in a party.", request.id());
+    if (request.server.parties.leader_of(request.id()).empty()) {
+        return log_line("[PARTY][LEAVE][SKIP] {} not in a party.", request.id());
+    }
     leave_fight(request.server, request.id(), request.now);
     leave_party(request.server, request.id());
-    if (leader != request.id()) say(request.server, leader, request.id() + " has left your party.");
     request.reply(system_line("You left the party."));
 }
 

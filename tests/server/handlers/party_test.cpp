@@ -114,6 +114,44 @@ TEST(Party, EveryWayOutReachesEverybody) {
     }
 }
 
+TEST(Party, WhoeverLeadsReadsOneLineAboutWhoeverGoes) {
+    const struct {
+        const char* how;
+        std::function<void(Seat& ann, Seat& bob)> go;
+        const char *ann, *bob;
+    } WAYS[] = {
+        {"a wish",
+         [](Seat&, Seat& bob) {
+             bob.says({{"type", "party_leave"}});
+         },
+         "Bob has left your party.", "You left the party."},
+        {"a lost line", [](Seat&, Seat& bob) { bob.leaves(); }, "Bob has left your party.", ""},
+        {"another's invitation",
+         [](Seat&, Seat& bob) {
+             bob.says({{"type", "party_invite_accept"}, {"to", "Dan"}});
+         },
+         "Bob has left your party.", "You have joined Dan's party."},
+        {"a kick",
+         [](Seat& ann, Seat&) {
+             ann.says({{"type", "party_kick"}, {"target", "Bob"}});
+         },
+         "Bob has been removed from your party.", "You have been removed from Ann's party."},
+        {"the leader's lost line", [](Seat& ann, Seat&) { ann.leaves(); }, "", "You are now the party leader."},
+    };
+    for (const auto& way : WAYS) {
+        Table table;
+        Seat &ann = table.join("Ann"), &bob = table.join("Bob"), &cid = table.join("Cid"), &dan = table.join("Dan");
+        invite(ann, bob);
+        invite(ann, cid);
+        dan.says({{"type", "party_invite"}, {"target", "Bob"}});
+        for (Seat* seat : {&ann, &bob, &cid}) seat->clear();
+        way.go(ann, bob);
+        EXPECT_EQ(join(lines(ann), "|"), way.ann) << way.how;
+        EXPECT_EQ(join(lines(bob), "|"), way.bob) << way.how;
+        EXPECT_EQ(join(lines(cid), "|"), "") << way.how;
+    }
+}
+
 TEST(Party, OutlivesALeaderWhoLosesHisConnection) {
     Table table;
     Seat &ann = table.join("Ann"), &bob = table.join("Bob"), &cid = table.join("Cid");
