@@ -19,7 +19,8 @@ class NetworkClient;
 // The options that the program asks for by name. Those that begin with "_" are never listed.
 namespace option {
 inline constexpr std::string_view SHOW_FPS = "Show FPS", SCREEN_SHAKE = "Screen Shake",
-                                  CHARACTER_TINT = "Character Tint", INTRO_CONTROLS_SEEN = "_intro_controls_seen";
+                                  CHARACTER_TINT = "Character Tint", INTRO_CONTROLS_SEEN = "_intro_controls_seen",
+                                  CLASS_CHOICE_AHEAD = "_class_choice_ahead";
 } // namespace option
 
 // The one owner of the options, for the whole run. A change is heard and seen at once, and saved when a run of changes

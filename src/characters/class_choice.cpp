@@ -47,9 +47,8 @@ ActionResult class_pending_result(const Player& player) {
                            fmt::format("{} reached level {}! (Class selection pending)", player.name, player.level));
 }
 
-void maybe_select_class_at_level_10(Player& player, std::int64_t level_before) {
-    if (player.level < CLASS_CHOICE_LEVEL) return;
-    if (level_before < CLASS_CHOICE_LEVEL || trim(player.jobclass).empty()) player.class_selecting = true;
+void maybe_select_class_at_level_10(Player& player, bool choice_is_ahead) {
+    player.class_selecting = player.level >= CLASS_CHOICE_LEVEL && (choice_is_ahead || trim(player.jobclass).empty());
 }
 
 ActionResult adopt_class(Player& player, std::string_view chosen, const Surroundings& around) {

@@ -15,9 +15,9 @@ namespace qm {
 inline constexpr auto OFFERED_CLASSES =
     std::to_array<std::string_view>({"Warrior", "Mage", "Cleric", "Thief", "Archer", "Beast Master"});
 
-// Asks whoever has reached that level since he was on `level_before`, whatever has raised him, and whoever should have
+// Asks whoever has reached that level, whatever has raised him, and has the choice still ahead; and whoever should have
 // a class by now and has none. The answer arrives later, through `adopt_class`.
-void maybe_select_class_at_level_10(Player& player, std::int64_t level_before);
+void maybe_select_class_at_level_10(Player& player, bool choice_is_ahead);
 
 // Gives the character the class that was chosen. The first one brings a bonus. Another one than before takes back all
 // skill ranks and rolls the stats anew; the same one changes nothing.

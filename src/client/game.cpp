@@ -15,7 +15,6 @@ Game::Game(ClientContext& context)
       line_lost_(context.io),
       fight_begun_(context.io),
       player_(context.net.roster().local()),
-      level_(player_->level),
       world_(parts_for_play(context)),
       screen_(
           context, world_, around(), [this] { give(GameWish::leave); }, [this] { fight_begun_.put({}); }) {
@@ -33,7 +32,7 @@ void Game::handle(const Event& event, const Pointer& pointer) {
 
 void Game::update(Tick now, Size size) {
     if (!context_.net.connected()) line_lost_.put({});
-    maybe_select_class_at_level_10(*player_, std::exchange(level_, player_->level));
+    offer_class();
     if (screen_.fight().shows_defeat()) give(GameWish::mourn);
     if (chooses_class()) give(GameWish::choose_class);
     screen_.update(now, size);
@@ -57,7 +56,19 @@ asio::awaitable<void> Game::fight_begun() {
     while (!context_.net.battle()) co_await fight_begun_.take();
 }
 
-void Game::adopt(const std::string& jobclass) { adopt_class(*player_, jobclass, around()); }
+// His options know whether the choice is still ahead: his line may be lost over the question, and the level may come
+// while he is away.
+void Game::offer_class() {
+    Options& options = context_.options;
+    const bool is_ahead = options.is_on(option::CLASS_CHOICE_AHEAD);
+    if (player_->level < CLASS_CHOICE_LEVEL && !is_ahead) options.set(option::CLASS_CHOICE_AHEAD, true);
+    maybe_select_class_at_level_10(*player_, is_ahead);
+}
+
+void Game::adopt(const std::string& jobclass) {
+    adopt_class(*player_, jobclass, around());
+    context_.options.set(option::CLASS_CHOICE_AHEAD, false);
+}
 
 void Game::report_last() {
     log_line("[MENU][LOGOUT] Confirmed. Disconnecting...");

@@ -50,11 +50,11 @@ public:
 private:
     Surroundings around() { return {random_, &context_.wardrobe, &context_.net}; }
     void follow_music(AudioManager::Duration fade_in);
+    void offer_class();
 
     ClientContext& context_;
     Mailbox<std::monostate> line_lost_, fight_begun_;
     const PlayerPtr player_;
-    std::int64_t level_; // of the player, in the last frame
     Random random_;
     World world_;
     PlayScreen screen_;

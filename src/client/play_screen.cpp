@@ -354,7 +354,7 @@ void PlayScreen::update(Tick now, Size size) {
     stack().update(now);
     walk_keys_.set_axis(panels_->touch.axis());
     if (!stack().may_walk()) walk_keys_.release();
-    play().world.set_attention(stack().attention());
+    play().world.set_attention(play().player().class_selecting ? Attention::served : stack().attention());
     play().world.update(now, size, walk_keys_.direction());
     walk_keys_.frame_over();
 }

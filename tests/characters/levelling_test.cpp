@@ -65,17 +65,17 @@ TEST_F(Levelling, TellsTheServerOnlyAboutTheOwnCharacter) {
 
 TEST_F(Levelling, AsksForAClassAtLevel10AndTakesTheAnswerLater) {
     const struct {
-        std::int64_t before, level;
+        std::int64_t level;
         const char* jobclass;
-        bool is_asked;
-    } cases[] = {{8, 9, "", false},     {9, 10, "", true},     {10, 10, "", true},
-                 {9, 10, "Mage", true}, {7, 12, "Mage", true}, {10, 11, "Mage", false}};
-    for (const auto& [before, level, jobclass, is_asked] : cases) {
+        bool choice_is_ahead, is_asked;
+    } cases[] = {{9, "", true, false},     {10, "", true, true},     {10, "", false, true},
+                 {10, "Mage", true, true}, {12, "Mage", true, true}, {12, "Mage", false, false}};
+    for (const auto& [level, jobclass, choice_is_ahead, is_asked] : cases) {
         Player player(0, 0);
         player.level = level;
         player.jobclass = jobclass;
-        maybe_select_class_at_level_10(player, before);
-        EXPECT_EQ(player.class_selecting, is_asked) << before << " to " << level << ' ' << jobclass;
+        maybe_select_class_at_level_10(player, choice_is_ahead);
+        EXPECT_EQ(player.class_selecting, is_asked) << level << ' ' << jobclass << choice_is_ahead;
     }
 
     reach(9);

@@ -373,6 +373,19 @@ TEST_F(Adventure, ABossLeavesWhoeverWakesOnHisTileAloneUntilHeComesBack) {
     EXPECT_TRUE(ann.net().in_fight());
 }
 
+TEST_F(Adventure, MonstersWaitForWhoeverChoosesAClass) {
+    Guest& ann = join("Ann", [](Player& her) { her.level = 10; });
+    ann.go_to("route1", {2, 16});
+    const Tile home = lonely_slime(ann);
+    ann.go_to("route1", {home.x - 2, home.y});
+    ASSERT_TRUE(ann.reads("Choose Your Class"));
+    ground.pass(20s);
+    EXPECT_FALSE(ann.net().in_fight());
+    ann.press(Key::enter);
+    ann.press(Key::enter);
+    EXPECT_TRUE(until([&] { return ann.net().in_fight(); }));
+}
+
 TEST_F(Adventure, WhenTheLeadersLineIsCutTheOthersStandOnTheMapAndCanFightAgain) {
     const auto party = party_in_the_throne_room();
     Guest &ann = *party[0], &bob = *party[1], &cid = *party[2];

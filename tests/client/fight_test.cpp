@@ -341,6 +341,33 @@ TEST_F(FightOnScreen, TheClassIsAskedForAlsoWhenAQuestBringsTheLevel) {
     EXPECT_FALSE(ann.shows("Keep Warrior as your class?"));
 }
 
+// Whatever has kept the question of level 10 from her.
+TEST_F(FightOnScreen, TheClassIsAskedForUntilThereIsAnAnswer) {
+    constexpr const char* QUESTION = "Keep Mage as your class?";
+    const auto at_level = [](std::int64_t level) {
+        return [=](Player& one) {
+            one.jobclass = "Mage";
+            one.level = level;
+            one.exp = exp_to_next_level_for(level) - 1;
+        };
+    };
+    Guest &ann = ground.join("Ann", at_level(9)), &old = ground.join("Old", at_level(10));
+    ground.pass(1s);
+    // Her share of a victory, which her line was too slow for.
+    ground.table().server->unreported_winnings.add("Ann", {.exp = 1}, 0);
+    for (int logins = 0; logins < 3; ++logins) {
+        ann.log_in_again();
+        ASSERT_EQ(ann.me().level, 10);
+        EXPECT_TRUE(ann.reads(QUESTION)) << logins;
+    }
+    ann.press(Key::enter);
+    ground.pass(1s);
+    for (Guest* guest : {&ann, &old}) {
+        guest->log_in_again();
+        EXPECT_FALSE(guest->reads(QUESTION)) << guest->me().name;
+    }
+}
+
 // She wakes where she has paid for a bed, and stands as close to the innkeeper as she did then.
 TEST_F(FightOnScreen, WhoeverHammersAKeyAfterADefeatBuysNoBed) {
     Guest& ann = ground.join("Ann", [](Player& her) { her.gold = 500; });
