@@ -112,6 +112,8 @@ struct PlayScreen::Panels {
             &party_menu,
             &minimap,
             &quest_tracker,
+            &online_list,
+            &friends,
             &quest_menu,
             &dialogue,
             &leaderboard,
@@ -119,8 +121,6 @@ struct PlayScreen::Panels {
             &shop,
             &barber,
             &premium_shop,
-            &online_list,
-            &friends,
             &first_run,
             &bar,
             &touch.row(),
@@ -197,11 +197,11 @@ struct PlayScreen::Panels {
             case Action::menu:        return menu.open();
             case Action::minimap:     return minimap.toggle();
             case Action::quest_tracker: return quest_tracker.toggle();
-            case Action::online_list: return online_list.toggle();
+            case Action::online_list: return toggle(online_list, friends);
             case Action::quick_item:  return bar.use_quick_item(number);
             case Action::aim_spell:   return bar.arm_quick_spell(number, Play::AimBy::pointer);
             case Action::quick_spell: return bar.arm_quick_spell(number, Play::AimBy::keys);
-            case Action::friends:     return friends.toggle();
+            case Action::friends:     return toggle(friends, online_list);
             case Action::premium_shop: return premium_shop.open();
             case Action::leaderboard: return leaderboard.open();
             case Action::codex:       return codex.open();
@@ -216,6 +216,12 @@ struct PlayScreen::Panels {
         }
     }
     // clang-format on
+
+    // Both lists take the same place.
+    static void toggle(auto& list, auto& other) {
+        if (other.grip() != Grip::closed) other.toggle();
+        list.toggle();
+    }
 
     bool ask(Action action, int number) {
         if (stack.strongest_grip() == Grip::modal) return false;

@@ -41,6 +41,30 @@ TEST(PlayScreen, BackClosesWhatIsOpenOneThingAtATime) {
     EXPECT_THAT(ann.sent("party_invite_decline"), SizeIs(1));
 }
 
+TEST(PlayScreen, OnlyOneListOfPeopleIsOpenAndBooksCoverIt) {
+    Playground ground;
+    Guest& ann = ground.join("Ann");
+    const auto open = [&] { return std::pair(ann.shows("Online (1)"), ann.shows("Friends (0)")); };
+    for (const auto& [key, expected] :
+         {std::pair('o', std::pair(true, false)), {'f', {false, true}}, {'o', {true, false}}, {'o', {false, false}}}) {
+        ann.press(Key(key));
+        EXPECT_EQ(open(), expected) << key;
+    }
+    for (const char list : {'o', 'f'}) {
+        ann.press(Key(list));
+        ann.press(Key('l'));
+        ann.photograph(std::string("book_over_") + list);
+        const std::vector<std::string> texts = ann.texts();
+        const auto place = [&](std::string_view text) {
+            return std::ranges::find_if(texts, [&](const std::string& one) { return one.starts_with(text); }) -
+                   texts.begin();
+        };
+        EXPECT_LT(place(list == 'o' ? "Online (" : "Friends ("), place("Leaderboards"));
+        ann.press(Key::escape);
+        ann.press(Key(list));
+    }
+}
+
 TEST(PlayScreen, OnlyWhatHoldsThePlayerEndsHisWalk) {
     Playground ground;
     Guest& ann = ground.join("Ann");

@@ -90,12 +90,11 @@ TEST_F(Chat, BackClosesAllThatIsOpenOneByOne) {
     enlarge(ann);
     hear(ann, "Anybody for the caves? :cool:");
     ann.hears({{"type", "chat"}, {"player_id", "Ann"}, {"channel", "map"}, {"message", "hello :fire: <3"}});
-    ann.press(Key('o'));
     ann.press(Key('f'));
     ann.click("Style");
     ann.photograph("chat_all_open");
     for (const char* text : {"Anybody", "Chat Colors", "Friends (0)"}) EXPECT_TRUE(ann.shows(text)) << text;
-    for (int open = 4; open > 0; --open) {
+    for (int open = 3; open > 0; --open) {
         EXPECT_GT(ann.grip(), Grip::fixture) << open;
         ann.press(Key::app_back);
     }
