@@ -123,6 +123,7 @@ bool PanelStack::handle_key(const Event& event, const Pointer& pointer) {
     const bool used = grip == Grip::modal ? offer(*strongest()->panel, event, pointer)
                                           : std::any_of(hearing_.begin(), hearing_.end(),
                                                         [&](Panel* panel) { return offer(*panel, event, pointer); });
+    if (used && pressed(event) != Key::none && !decides(event)) pointer_rests_ = true;
     if (used) return true;
     const Key key = newly_pressed(event);
     const bool goes_back = key == Key::app_back || (cancels(key) && grip >= Grip::halts);
@@ -133,6 +134,7 @@ bool PanelStack::handle_key(const Event& event, const Pointer& pointer) {
 
 bool PanelStack::handle_pointer(const Event& event, const Pointer& pointer) {
     last_pointer_ = pointer;
+    pointer_rests_ = false;
     if (event.kind == Kind::mouse_down && event.button == held_button_) release_pointer(); // its release got lost
     if (holder_) {
         Panel& holder = *holder_;
@@ -197,7 +199,7 @@ void PanelStack::draw(Canvas& canvas, const Pointer& pointer) {
         if (panel->grip() == Grip::closed) continue;
         // Buttons light up only where a press would reach them.
         const bool reached = std::find(hearing_.begin(), hearing_.end(), panel) <= modal;
-        guard(*panel, "DRAW", [&] { panel->draw(canvas, reached ? pointer : pointer.away()); });
+        guard(*panel, "DRAW", [&] { panel->draw(canvas, reached && !pointer_rests_ ? pointer : pointer.away()); });
     }
 }
 

@@ -19,6 +19,7 @@ namespace qm {
 // - A question that has come by itself takes no answer in its first moment. All else hears the next press at once.
 // - The second half of a double click ends at what the first one has opened.
 // - Who took a press of the pointer gets its moves and its release. A window that loses the focus lets go.
+// - What the pointer lies on shows no card once the arrows choose, until the pointer is used again.
 // - A panel that throws costs only its own turn, and one line in the log.
 class PanelStack {
 public:
@@ -75,6 +76,7 @@ private:
     Panel* holder_ = nullptr; // of the pointer
     int held_button_ = 0;
     Pointer last_pointer_;
+    bool pointer_rests_ = false; // since the arrows have chosen something: what it lies on isn't meant
     DoubleClick double_click_;
 
     std::set<std::pair<const Panel*, std::string_view>> failed_;

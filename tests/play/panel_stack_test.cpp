@@ -22,9 +22,10 @@ struct Probe final : Panel {
         heard.push_back(event.kind);
         return uses;
     }
-    void draw(Canvas&, const Pointer&) override {
+    void draw(Canvas&, const Pointer& pointer) override {
         if (breaks) throw std::runtime_error("out of ink");
         ++drawn;
+        is_lit = pointer.at == Point{};
     }
     void back() override { holds = Grip::closed; }
     std::string question() const override { return asks; }
@@ -32,7 +33,7 @@ struct Probe final : Panel {
 
     Grip holds;
     std::string asks, shows;
-    bool uses = false, breaks = false;
+    bool uses = false, breaks = false, is_lit = false;
     int drawn = 0;
     std::vector<Kind> heard;
 };
@@ -68,10 +69,8 @@ TEST_F(PanelStackTest, TheGripDecidesAboutWalkingKeysAndEscape) {
         Grip grip;
         bool walks, key_ends_here, escape_closes, back_closes;
     } CASES[] = {
-        {Grip::fixture, true, false, false, false},
-        {Grip::beside, true, false, false, true},
-        {Grip::halts, false, false, true, true},
-        {Grip::modal, false, true, true, true},
+        {Grip::fixture, true, false, false, false}, {Grip::beside, true, false, false, true},
+        {Grip::halts, false, false, true, true},    {Grip::modal, false, true, true, true},
     };
     for (const auto& one : CASES) {
         SCOPED_TRACE(int(one.grip));
@@ -220,6 +219,28 @@ TEST_F(PanelStackTest, APressReachesNothingBehindAModalPanel) {
     EXPECT_TRUE(pointer(Kind::mouse_down));
     EXPECT_THAT(first.heard, ElementsAre(Kind::mouse_down));
     EXPECT_THAT(third.heard, IsEmpty());
+}
+
+TEST_F(PanelStackTest, WhatThePointerLiesOnIsUnlitWhileTheArrowsChoose) {
+    SoftwareCanvas canvas({8, 8});
+    const auto is_lit = [&] {
+        stack.draw(canvas, {.at = {}});
+        return second.is_lit;
+    };
+    for (const Kind use : {Kind::mouse_move, Kind::mouse_down, Kind::wheel}) {
+        second.holds = Grip::modal;
+        EXPECT_TRUE(is_lit());
+        press(Key::down);
+        EXPECT_TRUE(is_lit()) << "it chose nothing";
+        second.uses = true;
+        press(Key::enter);
+        EXPECT_TRUE(is_lit());
+        press(Key::down);
+        EXPECT_FALSE(is_lit());
+        pointer(use);
+        EXPECT_TRUE(is_lit());
+        second.uses = false;
+    }
 }
 
 TEST_F(PanelStackTest, APanelThatThrowsCostsOnlyItsOwnPictureAndOneLine) {
