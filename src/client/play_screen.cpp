@@ -224,7 +224,7 @@ struct PlayScreen::Panels {
     }
 
     bool ask(Action action, int number) {
-        if (stack.strongest_grip() == Grip::modal) return false;
+        if (stack.strongest_grip() >= Grip::modal) return false;
         carry_out(action, number);
         return true;
     }
@@ -260,7 +260,7 @@ struct PlayScreen::Panels {
         if (meaning.only_its_action) {
             // A book makes way for whatever else the row opens, and its own button closes it.
             const std::optional<TouchButton> book = button >= TouchButton::chat ? open_book() : std::nullopt;
-            if (book) stack.back();
+            if (book || stack.strongest_grip() == Grip::typing) stack.back();
             if (book != button) ask_for_key(meaning.key);
             return log_row_button(button);
         }
@@ -355,7 +355,7 @@ void PlayScreen::update(Tick now, Size size) {
     }
     on_map_.update(now);
     panels_->bar.hide(panels_->first_run.grip() != Grip::closed);
-    play().layout.modal = stack().strongest_grip() == Grip::modal;
+    play().layout.modal = stack().strongest_grip() >= Grip::modal;
     panels_->leave_townsmen();
     stack().update(now);
     walk_keys_.set_axis(panels_->touch.axis());

@@ -21,6 +21,7 @@ enum class Grip {
     beside,  // open while he walks on
     halts,   // he stands still; keys that it doesn't use pass on
     modal,   // he stands still, all keys are its own, and nothing else opens
+    typing,  // the same, until he clicks elsewhere
 };
 
 // One thing over the map: the minimap, the chat, a shop. It keeps its own state, and knows the game through `play_` and
@@ -37,7 +38,7 @@ public:
 
     virtual Grip grip() const = 0;
     // How busy it keeps the player, as far as monsters mind: while he sees nothing but a panel, they wait.
-    virtual Attention attention() const { return grip() == Grip::modal ? Attention::served : Attention::free; }
+    virtual Attention attention() const { return grip() >= Grip::modal ? Attention::served : Attention::free; }
 
     // Says whether the panel used the event, which nobody else hears of then. Who uses a press of the pointer gets the
     // moves and the release that follow, wherever they happen.

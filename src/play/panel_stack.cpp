@@ -69,7 +69,7 @@ PanelStack::Member& PanelStack::member(const Panel& panel) { return *std::ranges
 
 void PanelStack::follow_panels() {
     const Member* top = strongest();
-    const Panel* before = std::exchange(has_all_keys_, strongest_grip() == Grip::modal ? top->panel : nullptr);
+    const Panel* before = std::exchange(has_all_keys_, strongest_grip() >= Grip::modal ? top->panel : nullptr);
     for (Member& one : all_) {
         const Grip grip = one.panel->grip();
         const bool changed = grip != std::exchange(one.grip, grip);
@@ -120,16 +120,16 @@ bool PanelStack::offer(Panel& panel, const Event& event, const Pointer& pointer)
 
 bool PanelStack::handle_key(const Event& event, const Pointer& pointer) {
     const Grip grip = strongest_grip();
-    const bool used = grip == Grip::modal ? offer(*strongest()->panel, event, pointer)
+    const bool used = grip >= Grip::modal ? offer(*strongest()->panel, event, pointer)
                                           : std::any_of(hearing_.begin(), hearing_.end(),
                                                         [&](Panel* panel) { return offer(*panel, event, pointer); });
-    if (used && pressed(event) != Key::none && !decides(event)) pointer_rests_ = true;
+    if (used && grip != Grip::typing && pressed(event) != Key::none && !decides(event)) pointer_rests_ = true;
     if (used) return true;
     const Key key = newly_pressed(event);
     const bool goes_back = key == Key::app_back || (cancels(key) && grip >= Grip::halts);
     if (goes_back && back()) return true;
     // A step back that comes too early for a question means nothing on the map either.
-    return grip == Grip::modal || (goes_back && strongest()->first_moment.lasts());
+    return grip >= Grip::modal || (goes_back && strongest()->first_moment.lasts());
 }
 
 bool PanelStack::handle_pointer(const Event& event, const Pointer& pointer) {
@@ -155,6 +155,8 @@ bool PanelStack::handle_pointer(const Event& event, const Pointer& pointer) {
             return true;
         }
         if (panel->grip() == Grip::modal) return true;
+        if (panel->grip() == Grip::typing && event.kind == Kind::mouse_down)
+            guard(*panel, "BACK", [&] { panel->back(); });
     }
     return false;
 }

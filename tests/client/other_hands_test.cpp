@@ -271,7 +271,7 @@ TEST(UtilityRow, OnTheDesktopItIsClickedAndFingersAreLeftToTheSystem) {
     EXPECT_EQ(ann.grip(), Grip::fixture);
     for (const auto& [button, text] : {std::pair(TouchButton::shop, "SHOP PREVIEW"), {TouchButton::chat, "Global"}}) {
         ann.click(place_of(ann, button));
-        EXPECT_TRUE(ann.shows(text) && ann.grip() == Grip::modal) << text;
+        EXPECT_TRUE(ann.shows(text) && ann.grip() >= Grip::modal) << text;
         ann.press(Key::escape);
     }
 

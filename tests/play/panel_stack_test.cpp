@@ -71,6 +71,7 @@ TEST_F(PanelStackTest, TheGripDecidesAboutWalkingKeysAndEscape) {
     } CASES[] = {
         {Grip::fixture, true, false, false, false}, {Grip::beside, true, false, false, true},
         {Grip::halts, false, false, true, true},    {Grip::modal, false, true, true, true},
+        {Grip::typing, false, true, true, true},
     };
     for (const auto& one : CASES) {
         SCOPED_TRACE(int(one.grip));
@@ -221,6 +222,19 @@ TEST_F(PanelStackTest, APressReachesNothingBehindAModalPanel) {
     EXPECT_THAT(third.heard, IsEmpty());
 }
 
+TEST_F(PanelStackTest, APressElsewhereEndsTheTypingAndReachesWhatLiesThere) {
+    second.holds = Grip::typing;
+    second.uses = true;
+    EXPECT_TRUE(pointer(Kind::mouse_down));
+    pointer(Kind::mouse_up);
+    EXPECT_EQ(second.holds, Grip::typing);
+    EXPECT_THAT(third.heard, IsEmpty());
+    second.uses = false;
+    EXPECT_FALSE(pointer(Kind::mouse_down));
+    EXPECT_EQ(second.holds, Grip::closed);
+    EXPECT_THAT(third.heard, ElementsAre(Kind::mouse_down));
+}
+
 TEST_F(PanelStackTest, WhatThePointerLiesOnIsUnlitWhileTheArrowsChoose) {
     SoftwareCanvas canvas({8, 8});
     const auto is_lit = [&] {
@@ -238,6 +252,9 @@ TEST_F(PanelStackTest, WhatThePointerLiesOnIsUnlitWhileTheArrowsChoose) {
         press(Key::down);
         EXPECT_FALSE(is_lit());
         pointer(use);
+        EXPECT_TRUE(is_lit());
+        second.holds = Grip::typing;
+        press(Key::left);
         EXPECT_TRUE(is_lit());
         second.uses = false;
     }

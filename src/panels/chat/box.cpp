@@ -52,7 +52,7 @@ ChatBox::ChatBox(Play& play)
 
 // ---- Hidden, shown and typing ---------------------------------------------------------------------------------------
 
-Grip ChatBox::grip() const { return input_.typing() ? Grip::modal : shown_ ? Grip::beside : Grip::fixture; }
+Grip ChatBox::grip() const { return input_.typing() ? Grip::typing : shown_ ? Grip::beside : Grip::fixture; }
 
 std::optional<Rect> ChatBox::text_field() const {
     return input_.typing() ? std::optional(InputLine::bar(rect())) : std::nullopt;
@@ -215,9 +215,9 @@ bool ChatBox::handle(const Event& event, const Pointer& pointer) {
 }
 
 bool ChatBox::press(const Pointer& pointer) {
-    // A press beside the colour panel closes it and does nothing else.
-    const bool had_colours = colours_.is_open();
-    if (!input_.picker_covers(pointer) && (colours_.press(pointer) || had_colours)) {
+    // A press beside the colour panel closes it and does nothing else, unless it ends the typing.
+    const bool had_colours = colours_.is_open(), ends_typing = input_.typing() && !pointer.on(rect());
+    if (!input_.picker_covers(pointer) && (colours_.press(pointer) || (had_colours && !ends_typing))) {
         input_.close_picker();
     } else if (input_.press(pointer)) {
         toasts_.clear();

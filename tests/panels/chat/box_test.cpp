@@ -2,6 +2,7 @@
 #include <gtest/gtest.h>
 
 #include "app/client_context.h"
+#include "client/phone_controls.h"
 #include "engine/emoji.h"
 #include "play/play.h"
 #include "tools/playground.h"
@@ -134,6 +135,33 @@ TEST_F(Chat, BackClosesOneThingAtATimeAndKeepsTheText) {
     EXPECT_TRUE(ann.shows("half a thought"));
     ann.press(Key::app_back);
     EXPECT_EQ(ann.grip(), Grip::fixture);
+}
+
+TEST_F(Chat, AClickElsewhereEndsTheTypingKeepsTheWordsAndReachesWhatLiesThere) {
+    const std::pair<TouchButton, const char*> ICONS[] = {{TouchButton::online, "Online (1)"},
+                                                         {TouchButton::shop, "SHOP PREVIEW"},
+                                                         {TouchButton::leaderboard, "Leaderboards"},
+                                                         {TouchButton::codex, "Monster Codex"}};
+    ann.press(Key('t'));
+    ann.type("on my way");
+    for (const auto& [icon, opened] : ICONS) {
+        ann.click(place_of(ann, TouchButton::chat));
+        ASSERT_EQ(ann.grip(), Grip::typing);
+        ann.click(place_of(ann, icon));
+        EXPECT_TRUE(ann.shows(opened));
+        while (ann.grip() > Grip::fixture) ann.press(Key::app_back);
+    }
+    ann.press(Key('t'));
+    ann.click("Style");
+    ann.click("MENU");
+    EXPECT_TRUE(ann.shows("LOGOUT"));
+    ann.press(Key::escape);
+    ann.press(Key('t'));
+    ann.click({640, 300}); // the ground
+    EXPECT_EQ(ann.grip(), Grip::beside);
+    ann.press(Key('t'));
+    ann.press(Key::enter);
+    EXPECT_EQ(ann.sent("chat").at(0).at("message"), "on my way");
 }
 
 TEST_F(Chat, HidesWhenNothingHappensAndBesideTheMenu) {
