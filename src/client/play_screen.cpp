@@ -217,9 +217,10 @@ struct PlayScreen::Panels {
     }
     // clang-format on
 
-    // Both lists take the same place.
-    static void toggle(auto& list, auto& other) {
+    // Both lists take the same place, and on a phone the chat lies there too.
+    void toggle(auto& list, auto& other) {
         if (other.grip() != Grip::closed) other.toggle();
+        if (play.mobile) stack.make_way(chat);
         list.toggle();
     }
 

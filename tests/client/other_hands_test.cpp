@@ -362,6 +362,15 @@ TEST_F(OnAPhone, WhatIsSaidStandsBelowTheListOfPlayers) {
     EXPECT_FALSE(ann.play().layout.online_list.empty());
 }
 
+TEST_F(OnAPhone, WhoTapsTheListOfPlayersWhileSheTypesSeesItWhole) {
+    tap(TouchButton::chat);
+    ann.type("half a thought");
+    tap(TouchButton::online);
+    EXPECT_TRUE(ann.shows("Online (1)") && !ann.shows("half a thought"));
+    tap(TouchButton::chat);
+    EXPECT_TRUE(ann.shows("half a thought"));
+}
+
 TEST_F(OnAPhone, TheBooksAndTheGalleryStayOpenUntilSheClosesThem) {
     tap(TouchButton::codex);
     glass.tap({450, 560});
