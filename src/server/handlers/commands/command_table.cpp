@@ -36,12 +36,12 @@ void run_help(const Command& command);
 constexpr std::array COMMANDS{
     Row{"help",            "",              0, ANY, ALL,   run_help,           ""},
     Row{"link",            "",              0, ANY, ALL,   run_link,           " [status|decline|allow]"},
-    Row{"friend",          "",              0, ANY, ALL,   run_friend,         " <player>"},
+    Row{"friend",          "",              1, ANY, ALL,   run_friend,         " <player>"},
     Row{"upload_sprite",   "",              0, ANY, ALL,   nullptr,            " <path_to_png>"},
     Row{"chattextcolor",   "textcolor",     0, ANY, ALL,   run_text_color,     " <r> <g> <b> | #RRGGBB | default"},
     Row{"chatbubblecolor", "bubblecolor",   0, ANY, ALL,   run_bubble_color,   " <r> <g> <b> | #RRGGBB | default"},
-    Row{"whisper",         "",              0, ANY, ALL,   run_whisper,        " <player> <message>"},
-    Row{"emote",           "",              0, ANY, ALL,   run_emote,          " <message>"},
+    Row{"whisper",         "",              2, ANY, ALL,   run_whisper,        " <player> <message>"},
+    Row{"emote",           "",              1, ANY, ALL,   run_emote,          " <message>"},
     Row{"aura",            "",              0, ANY, ALL,   run_aura,           " [on|off] [yellow|blue|red|white]"},
 
     Row{"teleport",        "",              3, ANY, STAFF, run_teleport,       " <target> <x> <y> [map]"},

@@ -76,17 +76,12 @@ void want_reminders(PlayerRecord& player, bool wanted) {
 } // namespace
 
 void run_whisper(const Command& command) {
-    if (command.words.size() < 2) return command.say("Usage: /whisper <player> <message>");
     hand_to(handle_whisper, command, {{"target", command.words[0]}, {"message", command.rest(1)}});
 }
 
-void run_emote(const Command& command) {
-    if (command.words.empty()) return command.say("Usage: /emote <message>");
-    hand_to(handle_emote, command, json::object{{"message", command.rest()}});
-}
+void run_emote(const Command& command) { hand_to(handle_emote, command, json::object{{"message", command.rest()}}); }
 
 void run_friend(const Command& command) {
-    if (command.words.empty()) return command.say("Usage: /friend <player>");
     hand_to(handle_friend_request, command, json::object{{"target", command.rest()}});
 }
 
