@@ -62,16 +62,20 @@ std::int64_t share_of_the_line(const Sessions& sessions, std::size_t bytes) {
     return static_cast<std::int64_t>(bytes * HOMES / std::max(HOMES, homes.size()));
 }
 
-Purse& own_purse(Purses& purses, const Session& asker) {
-    return *purses.of("lists of " + (asker.logged_in() ? asker.player : asker.ip), Purses::LISTS_OF_ONE);
+// What the lists of his address have left, and his own. The server's own machine may stand for all players of a tunnel.
+std::pair<Purse&, Purse&> purses_of(Purses& purses, const Session& asker) {
+    const std::string& one = asker.logged_in() ? asker.player : asker.ip;
+    const std::string& home = is_this_machine(asker.ip) ? one : asker.ip;
+    return {*purses.of("lists to " + home, Purses::LISTS_OF_ONE), *purses.of("lists of " + one, Purses::LISTS_OF_ONE)};
 }
 
-// Nobody waits for a neighbour who asks without end, since that one has had more.
+// Nobody waits for somebody who asks without end, since that one has had more, and so has his address.
 void send_long_lists(GameServer& server, Moment now) {
     std::vector<AwaitedList>& lists = server.awaited_lists;
     Purses& purses = server.sessions.purses;
     const auto left = [&](const AwaitedList& list) {
-        return list.kind == Kind::players ? INT64_MIN : own_purse(purses, *server.sessions.find(list.client)).left;
+        const auto& [home, own] = purses_of(purses, *server.sessions.find(list.client));
+        return list.kind == Kind::players ? std::pair(INT64_MIN, INT64_MIN) : std::pair(home.left, own.left);
     };
     const std::shared_ptr<Purse> shared = purses.of("all the lists", Purses::LISTS);
     while (shared->is_open()) {
@@ -82,7 +86,8 @@ void send_long_lists(GameServer& server, Moment now) {
         lists.erase(next);
         server.outbox.send(asker, line);
         shared->take(share_of_the_line(server.sessions, line.size()));
-        own_purse(purses, asker).take(static_cast<std::int64_t>(line.size()));
+        const auto& [home, own] = purses_of(purses, asker);
+        for (Purse* purse : {&home, &own}) purse->take(static_cast<std::int64_t>(line.size()));
     }
 }
 

@@ -1,5 +1,6 @@
-// The long lists: who is online, what is for sale, and the best of all. Each is sent when `Budgets` have one left for
-// the asker's address, to those who have waited longest; asking again meanwhile changes nothing.
+// The long lists: who is online, what is for sale, and the best of all. Together they have a part of the host's line,
+// and wait for it. First comes whose address has had least, and within it who himself has; asking again changes
+// nothing.
 #pragma once
 
 #include "server/common/moment.h"

@@ -39,7 +39,7 @@ public:
     // and for the login form. But many accounts or connections of one person get little more by it.
     static constexpr Purse SET_ASIDE{500'000, 2'000, 10'000}, SET_ASIDE_AT_THE_FORM{10'000, 200, 10'000};
     // All long lists together take a quarter of a host's line at home, after a moment in which a school class may come
-    // in. Of those who wait for one, the next is who has most left of his own purse.
+    // in. Who waits for one has a purse of his own and one of his address, which tell whose turn is next.
     static constexpr Purse LISTS{6'000'000, 60'000, 6'000'000}, LISTS_OF_ONE{2'000'000, 100, 2'000'000};
 
     std::shared_ptr<Purse> of(const std::string& owner, const Purse& new_one) {

@@ -7,9 +7,9 @@ namespace {
 constexpr const char* TYPES[] = {"request_player_list", "auction_snapshot", "leaderboard_request"};
 
 struct Lists : testing::Test {
-    Seat& comes(const std::string& name) {
+    Seat& comes(const std::string& name, const char* ip = "10.0.0.1") {
         Seat& seat = table.join(name);
-        table.server->sessions.find(seat.id)->ip = "10.0.0.1";
+        table.server->sessions.find(seat.id)->ip = ip;
         return seat;
     }
     // How many lists of the players came, with their looks or without.
@@ -19,6 +19,7 @@ struct Lists : testing::Test {
             return list.at("players").at(0).at("data").as_object().contains("hair_style") == with_looks;
         });
     }
+    void other_accounts_ask_without_end(Seat& ann);
     Table table;
 };
 
@@ -35,7 +36,7 @@ TEST_F(Lists, AClassThatComesAtOnceGetsAllListsAtOnce) {
 }
 
 // They wear as much as they may, so that all lists are long.
-TEST_F(Lists, WhoeverAsksWithoutEndLeavesTheOthersTheirLineAndTheirTurn) {
+void Lists::other_accounts_ask_without_end(Seat& ann) {
     constexpr int ACCOUNTS = 30, SECONDS = 20;
     const json::object gown{{"name", "Gown"}, {"type", "equipment"}, {"effect", 0}, {"text", std::string(2'500, 'x')}};
     std::vector<Seat*> crowd;
@@ -43,7 +44,6 @@ TEST_F(Lists, WhoeverAsksWithoutEndLeavesTheOthersTheirLineAndTheirTurn) {
         crowd.push_back(&comes(fmt::format("Eve{}", i)));
         crowd.back()->says({{"type", "player_update"}, {"data", {{"chest", gown}, {"legs", gown}}}});
     }
-    Seat& ann = comes("Ann");
     std::size_t bytes = 0;
     std::optional<int> all_came; // in tenths of a second
     for (int tenth = 0; tenth < SECONDS * 10; ++tenth, table.pass(100ms)) {
@@ -65,6 +65,14 @@ TEST_F(Lists, WhoeverAsksWithoutEndLeavesTheOthersTheirLineAndTheirTurn) {
     EXPECT_LE(bytes, SECONDS * 1'250'000U) << "half of a host's line at home";
     EXPECT_GE(bytes, SECONDS * 500'000U) << "too little to try the limit";
     EXPECT_LE(all_came.value_or(INT_MAX), 20);
+}
+
+TEST_F(Lists, WhoeverAsksWithoutEndLeavesHisNeighboursTheirTurn) { other_accounts_ask_without_end(comes("Ann")); }
+
+TEST_F(Lists, ManyAccountsOfOneAddressHaveNoMoreTurnsThanATrader) {
+    Seat& ann = comes("Ann", "10.0.0.2");
+    table.server->sessions.purses.of("lists of Ann", Purses::LISTS_OF_ONE)->take(1'500'000); // she has looked often
+    other_accounts_ask_without_end(ann);
 }
 
 } // namespace
