@@ -186,7 +186,10 @@ TEST_F(Connection, LosesNothingOlderThanASecondWhenTheServerIsKilled) {
     std::vector<std::string> accounts;
     std::map<std::string, std::size_t> due; // how far each one had come a second before the last kill
 
-    // A way over the whole map on which every tile has one number, so that a place tells how new it is.
+    // A way over a country without walls on which every tile has one number, so that a place tells how new it is.
+    server_.end(SIGTERM);
+    fs::remove(server_.folder() / "data");
+    server_.start();
     constexpr std::size_t WIDTH = 50, TILES = WIDTH * WIDTH;
     const auto number_of = [](std::size_t x, std::size_t y) { return y * WIDTH + (y % 2 == 0 ? x : WIDTH - 1 - x); };
 

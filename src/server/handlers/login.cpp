@@ -49,13 +49,11 @@ void introduce(GameServer& server, SessionId id, std::shared_ptr<std::vector<std
     }
 }
 
-// Whatever has brought him there, nobody stays locked in but whom the staff has jailed.
-void free_from_where_he_wakes(GameServer& server, PlayerRecord& player, Moment now) {
-    if (is_jail(player.map()) && !player.flag("jailed")) {
-        server.players.go_to_map(player, START_MAP, TOWN_SQUARE.x, TOWN_SQUARE.y);
-    }
-    const Tile free = nearest_with_a_way_out(server.maps.of(player.map(), now.tick), {player.x(), player.y()});
-    player.stand_at(free.x, free.y);
+// Whatever has brought him there, only whom the staff has jailed stays in the jail.
+void free_from_jail(GameServer& server, PlayerRecord& player, Moment now) {
+    if (!is_jail(player.map()) || player.flag("jailed")) return;
+    server.players.go_to_map(player, START_MAP, TOWN_SQUARE.x, TOWN_SQUARE.y);
+    server.put_in_order(player, now);
 }
 
 void enter_game(GameServer& server, Session& session, PlayerRecord loaded, Moment now) {
@@ -84,7 +82,7 @@ void enter_game(GameServer& server, Session& session, PlayerRecord loaded, Momen
     std::reverse(others->begin(), others->end()); // taken from the end
 
     PlayerRecord& player = server.players.add(std::move(loaded));
-    free_from_where_he_wakes(server, player, now);
+    free_from_jail(server, player, now);
     server.node_cooldowns.recall(player.find("prof_cooldowns")->as_object(), {name, session.ip}, now);
     server.moves.start_login(name);
     server.quests.turn_day(now);

@@ -11,7 +11,7 @@
 #include "server/handlers/placing.h"
 #include "server/handlers/request.h"
 #include "server/lines/pacing.h"
-#include "server/realm/footpaths.h"
+#include "server/store/footpaths.h"
 
 namespace qm {
 namespace {
@@ -164,7 +164,7 @@ void handle_move(const Request& request) {
     }
 
     const MapGround& ground = server.maps.of(player.map(), request.now.tick);
-    const Tile to = ground.nearest_inside({from.x + wish.dx, from.y + wish.dy});
+    const Tile to = nearest_with_a_way_out(ground, {from.x + wish.dx, from.y + wish.dy});
     if (is_stale_step_back(request, wish, from, to)) {
         const auto since = std::chrono::duration_cast<std::chrono::milliseconds>(
             request.now.tick - server.moves.last_step(request.id()).when);

@@ -17,7 +17,7 @@ bool is_jail(std::string_view map);
 // Where newcomers begin, and where those wake who can't stay where they were.
 inline constexpr Tile TOWN_SQUARE{12, 6};
 
-// The one way in which a command of the staff moves somebody: to the nearest tile inside the map, in a new epoch, with
+// The one way in which a command of the staff moves somebody: to the nearest tile with a way out, in a new epoch, with
 // one "teleport" for everybody.
 void place_by_staff(GameServer& server, PlayerRecord& player, std::string_view map, Tile tile, Moment now);
 

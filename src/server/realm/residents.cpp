@@ -6,7 +6,7 @@
 #include "base/log.h"
 #include "base/text.h"
 #include "server/common/map_names.h"
-#include "server/realm/footpaths.h"
+#include "server/store/footpaths.h"
 #include "server/store/json_files.h"
 
 namespace qm {
@@ -103,6 +103,11 @@ bool Residents::load(Moment now) {
             residents_.push_back(std::move(old));
         }
     }
+    MapGrounds::People staying;
+    for (const Resident& one : residents_) {
+        if (one.stationary && !one.hidden) staying[one.map_key].push_back(one.tile);
+    }
+    maps_.set_people(std::move(staying));
     return true;
 }
 

@@ -11,7 +11,7 @@
 #include "model/tile.h"
 #include "server/common/moment.h"
 #include "server/realm/doors.h"
-#include "server/realm/footpaths.h"
+#include "server/store/footpaths.h"
 #include "server/store/map_grounds.h"
 
 namespace qm {

@@ -16,7 +16,7 @@ constexpr std::size_t MOST_WARNINGS = 1000;
 
 } // namespace
 
-MapGround::MapGround(const MapDocument& map) : MapGround(map.width(), map.height()) {
+MapGround::MapGround(const MapDocument& map, const std::vector<Tile>& people) : MapGround(map.width(), map.height()) {
     bosses_ = map.bosses();
     marks_.resize(place({0, height_}));
     for (int y = 0; y < map.height(); ++y) {
@@ -24,12 +24,8 @@ MapGround::MapGround(const MapDocument& map) : MapGround(map.width(), map.height
             if (map.collision(x, y)) marks_[place({x, y})] = WALL;
         }
     }
-    std::vector<Tile> pads;
-    for (const auto& [x, y, link] : map.teleports()) {
-        marks_[place({x, y})] |= PAD;
-        pads.push_back({x, y});
-    }
-    mark_ways_out(pads);
+    for (const auto& [x, y, link] : map.teleports()) marks_[place({x, y})] |= PAD;
+    mark_ways_out(people);
     for (const auto& [x, y, cell] : map.interactive()) {
         if (const DoorCell* door = cell.door()) marks_[place({x, y})] |= door->open ? DOOR | OPEN_DOOR : DOOR;
         if (const NodeCell* node = cell.node()) {
@@ -39,14 +35,18 @@ MapGround::MapGround(const MapDocument& map) : MapGround(map.width(), map.height
 }
 
 // Spreads from the pads over all that is no wall.
-void MapGround::mark_ways_out(const std::vector<Tile>& pads) {
+void MapGround::mark_ways_out(const std::vector<Tile>& people) {
     std::vector<Tile> reached;
     const auto reach = [&](Tile tile) {
-        if (wall(tile) || (marks(tile) & WAY_OUT) != 0) return;
+        if (wall(tile) || (marks(tile) & WAY_OUT) != 0 || std::ranges::count(people, tile) > 0) return;
         marks_[place(tile)] |= WAY_OUT;
         reached.push_back(tile);
     };
-    for (const Tile pad : pads) reach(pad);
+    for (std::uint8_t& marks : marks_) marks &= static_cast<std::uint8_t>(~WAY_OUT);
+    for (std::size_t i = 0; i < marks_.size(); ++i) {
+        const auto at = static_cast<std::int64_t>(i);
+        if ((marks_[i] & PAD) != 0) reach({at % width_, at / width_});
+    }
     leads_on_ = !reached.empty();
     for (std::size_t i = 0; i < reached.size(); ++i) {
         const auto [x, y] = reached[i];
@@ -97,6 +97,11 @@ void MapGrounds::tell_missing(std::string_view map, bool town_is_there) {
                         : fmt::format("[MAP][RESOLVE][ERR] {} and fallback '{}' is missing", search, START_MAP));
 }
 
+void MapGrounds::set_people(People people) {
+    people_ = std::move(people);
+    for (auto& [key, entry] : entries_) entry.ground.mark_ways_out(people_[key]);
+}
+
 const MapGround& MapGrounds::of(std::string_view map, Tick now) {
     const auto place = entries_.find(map_key(canonical_map_path(map)));
     if (place == entries_.end()) {
@@ -112,7 +117,7 @@ const MapGround& MapGrounds::of(std::string_view map, Tick now) {
         const std::string path = entry.file.path().string();
         // A map that can't be read, because somebody is just writing it, stays as it was.
         guarded("[MAP][RESOLVE][ERR] " + path, [&] {
-            entry.ground = MapGround(MapDocument(read_file(path).value_or("")));
+            entry.ground = MapGround(MapDocument(read_file(path).value_or("")), people_[place->first]);
             log_line("[MAP][RESOLVE] '{}' -> '{}' | size=({},{})", map, path, entry.ground.width(),
                      entry.ground.height());
         });

@@ -23,7 +23,7 @@ public:
     MapGround() : MapGround(50, 50) {}
     // Open country without anything on it.
     MapGround(std::int64_t width, std::int64_t height) : width_(width), height_(height) {}
-    explicit MapGround(const MapDocument& map);
+    explicit MapGround(const MapDocument& map, const std::vector<Tile>& people = {});
 
     std::int64_t width() const { return width_; }
     std::int64_t height() const { return height_; }
@@ -42,11 +42,11 @@ public:
     std::optional<std::chrono::milliseconds> longest_rest(Tile tile) const;
     // Whether one can walk from this tile to a pad. On a map without any, nobody has to.
     bool has_way_out(Tile tile) const { return !leads_on_ || (marks(tile) & WAY_OUT) != 0; }
+    // Finds these tiles anew. Nobody gets past people who stay on theirs.
+    void mark_ways_out(const std::vector<Tile>& people);
 
 private:
     static constexpr std::uint8_t WALL = 1, PAD = 2, DOOR = 4, OPEN_DOOR = 8, WAY_OUT = 16;
-
-    void mark_ways_out(const std::vector<Tile>& pads);
 
     std::size_t place(Tile tile) const { return static_cast<std::size_t>(tile.y * width_ + tile.x); }
     std::uint8_t marks(Tile tile) const { return marks_.empty() || !contains(tile) ? 0 : marks_[place(tile)]; }
@@ -73,6 +73,9 @@ public:
     bool may_exist(std::string_view map, Tick now) { return has(map, now) || count(now) == 0; }
     // How many maps there are.
     std::size_t count(Tick now);
+    // Who stays on his tile, by map key.
+    using People = std::unordered_map<std::string, std::vector<Tile>>;
+    void set_people(People people);
 
 private:
     struct Entry {
@@ -87,6 +90,7 @@ private:
     std::set<std::string> told_missing_; // map keys
     Tick listed_{};
     std::unordered_map<std::string, Entry> entries_; // by map key: file names may have any letter case
+    People people_;
     MapGround open_country_;
 };
 

@@ -18,6 +18,7 @@
 #include "rules/status.h"
 #include "server/common/map_names.h"
 #include "server/store/account_link.h"
+#include "server/store/footpaths.h"
 #include "server/store/starter_outfit.h"
 
 namespace qm {
@@ -91,8 +92,8 @@ void use_shown_gear(json::object& fields) {
     }
 }
 
-void keep_inside_map(PlayerRecord& record, const RecordRules& rules, Moment now) {
-    const Tile tile = rules.maps.of(record.map(), now.tick).nearest_inside({record.x(), record.y()});
+void keep_out_of_walls(PlayerRecord& record, const RecordRules& rules, Moment now) {
+    const Tile tile = nearest_with_a_way_out(rules.maps.of(record.map(), now.tick), {record.x(), record.y()});
     record.stand_at(tile.x, tile.y);
 }
 
@@ -154,14 +155,14 @@ PlayerRecord complete_record(const std::string& name, json::object fields, const
     fields.erase("party");
 
     PlayerRecord record(name, std::move(fields));
-    keep_inside_map(record, rules, now);
+    keep_out_of_walls(record, rules, now);
     log_line("[LOAD]{} {} map={} pos=({},{}) level={} gold={}", is_new ? "[NEW]" : "", name, record.map(), record.x(),
              record.y(), record.whole("level"), record.whole("gold"));
     return record;
 }
 
 void tidy_record(PlayerRecord& record, const RecordRules& rules, Moment now) {
-    keep_inside_map(record, rules, now);
+    keep_out_of_walls(record, rules, now);
     if (record.whole("mp") < 0) record.set("mp", 0);
 }
 

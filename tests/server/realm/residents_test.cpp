@@ -1,6 +1,6 @@
 // The people of the world: their day, and who hears of it.
 #include "base/files.h"
-#include "server/realm/footpaths.h"
+#include "server/store/footpaths.h"
 #include "server/table.h"
 
 namespace qm {
@@ -132,9 +132,11 @@ TEST_F(Town, WhoseWayHomeIsBlockedIsThereInTheEnd) {
 }
 
 TEST_F(Town, NobodyWhoWasSavedThereIsWalledIn) {
-    write_atomically(table.folder / "data/maps/wendlemoor.json", map_text({"######", "#.##.#", "####.0", "######"}));
-    table.start();
-    for (const auto& [saved, awake] : {std::pair<Tile, Tile>{{1, 1}, {4, 1}}, {{3, 2}, {3, 2}}, {{4, 2}, {4, 2}}}) {
+    write_atomically(table.folder / "data/maps/wendlemoor.json",
+                     map_text({"######", "#.##.#", "####.0", "####.#", "####.#", "######"}));
+    people(R"([{"name":"Reke","x":4,"y":3}])"); // and nobody gets past him
+    for (const auto& [saved, awake] :
+         {std::pair<Tile, Tile>{{1, 1}, {4, 1}}, {{3, 2}, {3, 2}}, {{4, 2}, {4, 2}}, {{4, 4}, {4, 2}}}) {
         Seat& ann = table.join("Ann");
         ann.record().stand_at(saved.x, saved.y);
         ann.leaves();
@@ -142,6 +144,21 @@ TEST_F(Town, NobodyWhoWasSavedThereIsWalledIn) {
         EXPECT_EQ((Tile{again.record().x(), again.record().y()}), awake) << saved.x << ", " << saved.y;
         again.leaves();
     }
+}
+
+TEST_F(Town, NobodyIsLedIntoAWall) {
+    write_atomically(table.folder / "data/maps/wendlemoor.json",
+                     map_text({"#######", "#...###", "#.0.###", "#######"}));
+    table.start();
+    Seat &eve = table.join("Eve"), &bob = table.join("Bob");
+    table.server->parties.join("Bob", "Eve");
+    eve.record().stand_at(3, 1);
+    std::vector<std::int64_t> led_to;
+    for (int step = 0; step < 4; ++step, table.pass(200ms)) {
+        eve.says({{"type", "move"}, {"dx", 1}}); // her client knows no walls
+        led_to.push_back(bob.record().x());
+    }
+    EXPECT_EQ(led_to, (std::vector<std::int64_t>{3, 4, 3, 4})) << "never farther than beside a free tile";
 }
 
 TEST_F(Town, OnlyItsRealDoorsAreRemembered) {

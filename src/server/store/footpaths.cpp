@@ -1,4 +1,4 @@
-#include "server/realm/footpaths.h"
+#include "server/store/footpaths.h"
 
 #include <algorithm>
 #include <array>
@@ -59,10 +59,11 @@ std::optional<Tile> next_on_the_way(const MapGround& ground, Tile from, Tile to,
     return std::nullopt;
 }
 
-Tile nearest_with_a_way_out(const MapGround& ground, Tile from) {
+Tile nearest_with_a_way_out(const MapGround& ground, Tile tile) {
     constexpr int FARTHEST = 40;
+    const Tile from = ground.nearest_inside(tile);
     if (std::ranges::any_of(UP_FIRST, [&](Tile step) { return ground.has_way_out(plus(from, step)); })) return from;
-    return nearest_free(from, FARTHEST, [&](Tile tile) { return ground.has_way_out(tile) && !ground.pad(tile); });
+    return nearest_free(from, FARTHEST, [&](Tile free) { return ground.has_way_out(free) && !ground.pad(free); });
 }
 
 } // namespace qm

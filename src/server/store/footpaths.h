@@ -20,8 +20,8 @@ Tile nearest_free(Tile from, int most_steps, const CanStand& free);
 // The first tile of a shortest way that touches only free tiles; nothing when there is none, or no way to go.
 std::optional<Tile> next_on_the_way(const MapGround& ground, Tile from, Tile to, const CanStand& free);
 
-// `from` itself when one can walk from there to a pad, or the map has none. Else the nearest tile from which one can: a
-// map may have changed since somebody was saved on it.
-Tile nearest_with_a_way_out(const MapGround& ground, Tile from);
+// Where somebody comes to stand whom his client, the server or an old record puts on this tile: there, when one can
+// walk on to a pad, or the map has none. Else on the nearest tile from which one can.
+Tile nearest_with_a_way_out(const MapGround& ground, Tile tile);
 
 } // namespace qm
