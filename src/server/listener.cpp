@@ -116,6 +116,7 @@ private:
     public:
         explicit Way(std::shared_ptr<Connection> connection) : connection_(std::move(connection)) {}
         std::size_t write(std::string_view bytes) override { return connection_->write(bytes); }
+        std::int64_t waiting() const override { return connection_->tls_.waiting(); }
         void close() override { connection_->close(); }
         void wake_reader() override { connection_->timer_.cancel(); }
         void be_modest() override {

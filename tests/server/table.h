@@ -51,6 +51,7 @@ public:
     std::string name;
     std::shared_ptr<std::string> bytes = std::make_shared<std::string>();
     std::shared_ptr<bool> hung = std::make_shared<bool>(false);
+    std::shared_ptr<std::int64_t> waiting = std::make_shared<std::int64_t>(0); // bytes on his line
 
 private:
     Table& table_;
@@ -185,17 +186,20 @@ inline Seat::Seat(Table& table, std::string ip) : table_(table) {
     struct Ear : Channel {
         std::shared_ptr<std::string> bytes;
         std::shared_ptr<bool> hung, closed;
+        std::shared_ptr<std::int64_t> on_line;
         std::size_t write(std::string_view more) override {
             if (*hung) return 0;
             bytes->append(more);
             return more.size();
         }
+        std::int64_t waiting() const override { return *on_line; }
         void close() override { *closed = true; }
         void wake_reader() override {}
     };
     auto ear = std::make_unique<Ear>();
     ear->bytes = bytes;
     ear->hung = hung;
+    ear->on_line = waiting;
     ear->closed = closed_;
     id = table.reception->connected(std::move(ear), std::move(ip), "somebody", table.now);
     table.settle();

@@ -75,73 +75,76 @@ void MoveStreams::answer(const PlayerMove& move, std::int64_t client_seq, Tick n
     Mover* mover = session ? start(move, session->id, now) : nullptr;
     if (!mover) return;
     // An answer that still waits is replaced, but its step must not stay without one.
-    const std::size_t slot = session->id.slot;
-    const bool waits = slot < mover->streams.size() && mover->streams[slot].serial == session->id.serial &&
-                       mover->streams[slot].waiting;
-    mover->answered = client_seq > 0 || !waits ? client_seq : mover->answered;
+    if (client_seq > 0 || !stream(*mover, session->id).waiting) mover->answered = client_seq;
     mover->newest_answer = encode(move, mover->answered);
     offer(*mover, session->id, *session, stamp(now));
+}
+
+MoveStreams::Stream& MoveStreams::stream(Mover& mover, SessionId receiver) {
+    if (receiver.slot >= mover.streams.size()) mover.streams.resize(receiver.slot + 1);
+    Stream& stream = mover.streams[receiver.slot];
+    if (stream.serial != receiver.serial) stream = {receiver.serial, 0, false};
+    return stream;
 }
 
 bool MoveStreams::due(const Stream& stream, const Session& receiver, std::uint32_t now_ms) const {
     return now_ms - stream.sent_ms >= static_cast<std::uint32_t>(move_interval_ms(receiver.out.size(), settings_));
 }
 
-void MoveStreams::offer(Mover& mover, SessionId mover_id, Session& receiver, std::uint32_t now_ms) {
-    const SessionId id = receiver.id;
-    if (receiver.closing) return;
-    if (id.slot >= mover.streams.size()) mover.streams.resize(id.slot + 1);
-    Stream& stream = mover.streams[id.slot];
-    if (stream.serial != id.serial) stream = {id.serial, 0, false};
+void MoveStreams::send(Mover& mover, SessionId mover_id, Session& receiver, Stream& stream, std::uint32_t now_ms) {
+    outbox_.send(receiver, receiver.id == mover_id ? mover.newest_answer : mover.newest);
+    stream.sent_ms = now_ms;
+    stream.waiting = false;
+}
 
+void MoveStreams::offer(Mover& mover, SessionId mover_id, Session& receiver, std::uint32_t now_ms) {
+    if (receiver.closing) return;
+    Stream& stream = this->stream(mover, receiver.id);
     if (stream.waiting) {
         ++outbox_.stats.coalesced_queued;
         return;
     }
     const bool backed_up = static_cast<std::int64_t>(receiver.out.size()) >= settings_.move_coalesce_buffer_threshold;
-    if (settings_.move_coalesce_interval_ms <= 0 || (!backed_up && due(stream, receiver, now_ms))) {
-        outbox_.send(receiver, id == mover_id ? mover.newest_answer : mover.newest);
-        stream.sent_ms = now_ms;
+    const bool has_turn = receiver.id == mover_id || !outbox_.is_behind(receiver);
+    if (settings_.move_coalesce_interval_ms <= 0 || (!backed_up && has_turn && due(stream, receiver, now_ms))) {
+        send(mover, mover_id, receiver, stream, now_ms);
         ++outbox_.stats.move_immediate;
         return;
     }
     stream.waiting = true;
     ++outbox_.stats.coalesced_queued;
-    if (mover.waiting.empty()) {
-        if (with_waiting_.empty()) wake_(started_ + std::chrono::milliseconds(now_ms) + FLUSH_STEP);
-        with_waiting_.push_back(mover_id);
+    if (receiver.unseen.empty()) {
+        if (with_unseen_.empty()) wake_(started_ + std::chrono::milliseconds(now_ms) + FLUSH_STEP);
+        with_unseen_.push_back(receiver.id);
     }
-    mover.waiting.push_back(id);
+    receiver.unseen.push_back(mover_id);
 }
 
 void MoveStreams::flush(Tick now) {
-    if (with_waiting_.empty()) return;
+    if (with_unseen_.empty()) return;
     const std::uint32_t now_ms = stamp(now);
-    std::erase_if(with_waiting_, [&](SessionId mover_id) {
-        Mover& mover = movers_[mover_id.slot];
-        if (mover.serial != mover_id.serial) return true;
-        std::erase_if(mover.waiting, [&](SessionId id) {
-            Stream& stream = mover.streams[id.slot];
-            Session* receiver = sessions_.find(id);
-            if (stream.serial != id.serial || !receiver) return true;
+    std::erase_if(with_unseen_, [&](SessionId id) {
+        Session* receiver = sessions_.find(id);
+        if (!receiver || receiver->closing) return true;
+        const std::size_t room = outbox_.is_behind(*receiver) ? 0 : Outbox::PORTION;
+        std::erase_if(receiver->unseen, [&](SessionId mover_id) {
+            if (id != mover_id && receiver->out.size() >= room) return false;
+            if (!sessions_.find(mover_id)) return true;
+            Mover& mover = movers_[mover_id.slot];
+            Stream& stream = this->stream(mover, id);
             if (!due(stream, *receiver, now_ms)) return false;
-            outbox_.send(*receiver, id == mover_id ? mover.newest_answer : mover.newest);
-            stream.sent_ms = now_ms;
-            stream.waiting = false;
+            send(mover, mover_id, *receiver, stream, now_ms);
             ++outbox_.stats.coalesced_flushed;
             return true;
         });
-        return mover.waiting.empty();
+        return receiver->unseen.empty();
     });
-    if (!with_waiting_.empty()) wake_(now + FLUSH_STEP);
+    if (!with_unseen_.empty()) wake_(now + FLUSH_STEP);
 }
 
 void MoveStreams::forget_idle(Tick now) {
     for (Mover& mover : movers_) {
-        const auto idle = now - mover.last_move;
-        if (mover.waiting.empty() && idle > std::chrono::milliseconds(settings_.move_coalesce_ttl_ms)) {
-            mover.streams = {};
-        }
+        if (now - mover.last_move > std::chrono::milliseconds(settings_.move_coalesce_ttl_ms)) mover.streams = {};
     }
 }
 

@@ -21,7 +21,8 @@ struct PlayerMove {
 };
 
 // Steps are nearly all that a full server sends. For each pair of a mover and a receiver at most one goes out in an
-// interval; while one waits, a newer one takes its place.
+// interval; while one waits, a newer one takes its place. To a receiver whose line is behind go only the answers to his
+// own steps. Those of all others wait for their turn, or he would hear his own behind them all.
 class MoveStreams {
 public:
     MoveStreams(Sessions& sessions, PlayerTable& players, Outbox& outbox, const ServerSettings& settings, Tick now,
@@ -48,14 +49,15 @@ private:
         std::string newest, newest_answer; // lines: to the others, and to himself
         std::int64_t answered = 0;         // the step that `newest_answer` is about
         std::int64_t seq = 0;
-        std::vector<Stream> streams;    // by the slot of the receiver
-        std::vector<SessionId> waiting; // receivers of a stream in which something waits
+        std::vector<Stream> streams; // by the slot of the receiver
         Tick last_move{};
     };
 
     // nullptr when the player is gone, or the move is older than what was sent.
     Mover* start(const PlayerMove& move, SessionId id, Tick now);
+    static Stream& stream(Mover& mover, SessionId receiver);
     void offer(Mover& mover, SessionId mover_id, Session& receiver, std::uint32_t now_ms);
+    void send(Mover& mover, SessionId mover_id, Session& receiver, Stream& stream, std::uint32_t now_ms);
     bool due(const Stream& stream, const Session& receiver, std::uint32_t now_ms) const;
     std::uint32_t stamp(Tick now) const;
 
@@ -65,8 +67,8 @@ private:
     const ServerSettings& settings_;
     std::function<void(Tick)> wake_;
     Tick started_;
-    std::vector<Mover> movers_;           // by slot
-    std::vector<SessionId> with_waiting_; // movers with a stream in which something waits
+    std::vector<Mover> movers_;          // by slot
+    std::vector<SessionId> with_unseen_; // receivers for whom something waits
 };
 
 } // namespace qm

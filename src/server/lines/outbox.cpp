@@ -166,6 +166,17 @@ bool Outbox::holds_reader(Session& session) const {
     return queue.holds_reader;
 }
 
+bool Outbox::is_behind(Session& session) const {
+    std::int64_t& on_line = session.out.on_line;
+    // Asking takes time, and mostly too little has been written since the last time. What was empty then takes one
+    // portion more.
+    if (on_line > PORTION) {
+        on_line = session.channel->waiting();
+        if (on_line == 0) on_line = -PORTION;
+    }
+    return on_line > PORTION;
+}
+
 void Outbox::write(Session& session, Tick now) {
     OutgoingQueue& queue = session.out;
     if (session.closing) return;
@@ -173,6 +184,7 @@ void Outbox::write(Session& session, Tick now) {
     if (queue.size() > 0) {
         const std::size_t taken = session.channel->write(std::string_view(queue.bytes).substr(queue.written));
         queue.written += taken;
+        queue.on_line += static_cast<std::int64_t>(taken);
         queue.full = queue.size() > 0;
         queue.last_write = now;
         if (taken > 0) queue.last_progress = now;

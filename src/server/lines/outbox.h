@@ -32,6 +32,9 @@ enum class Audience { players, everybody }; // everybody: also those who look at
 class Outbox {
 public:
     static constexpr auto GATHER = std::chrono::milliseconds(36);
+    // With more on its way than this, a line is behind: even a slow one of 25 KB a second carries it within the time of
+    // a step.
+    static constexpr std::int64_t PORTION = 3 * 1024;
     static constexpr std::size_t MAX_WAITING = 8 * 1024 * 1024;
     static constexpr auto MAX_STANDSTILL = std::chrono::seconds(15);
     static constexpr auto MAX_SILENCE = std::chrono::seconds(30);             // of a client that pings
@@ -61,6 +64,8 @@ public:
     void when_short(Session& session, std::function<void()> more);
     // Whether the session's own packets must wait until its queue is shorter.
     bool holds_reader(Session& session) const;
+    // Whether more than a portion waits on the session's line, so that all that is sent now comes late.
+    bool is_behind(Session& session) const;
 
     // Writes what is due. The outermost loop calls it when `wake` asked for it.
     void flush(Tick now);

@@ -25,6 +25,8 @@ public:
     // How many of the bytes were taken. Fewer than all means that the way is full; once there is room again, the
     // channel calls `Outbox::writable`.
     virtual std::size_t write(std::string_view bytes) = 0;
+    // How many of the bytes taken stand in a queue. Those that only have a long way don't count.
+    virtual std::int64_t waiting() const = 0;
     // Ends the connection. The session itself goes when its reader has noticed.
     virtual void close() = 0;
     // From now on little is on its way at once: behind a long download, those who play would wait on the host's line.
@@ -36,7 +38,8 @@ public:
 // What waits to be written to one connection. Only the Outbox touches it.
 struct OutgoingQueue {
     std::string bytes;
-    std::size_t written = 0; // of `bytes`; cut off now and then
+    std::size_t written = 0;  // of `bytes`; cut off now and then
+    std::int64_t on_line = 0; // at most so many bytes wait in the channel, or one portion more
     Tick last_write{};
     Tick last_progress{}; // when the queue was empty or got shorter
     bool full = false;    // the channel will say when it goes on
@@ -71,6 +74,7 @@ struct Session {
     bool is_noted = true; // the log tells of his coming, his refusals and his going
     int bad_lines = 0;    // that were no JSON
     Tick last_heard{};
+    std::vector<SessionId> unseen;          // whose newest steps wait for this line, the next one first
     Say say;                                // what say its player has in the fights in which he follows
     std::optional<std::int64_t> cure_offer; // the gold that the priest asks for a cure, until the player answers
 

@@ -1,5 +1,7 @@
 #include "server/lines/tls_socket.h"
 
+#include <linux/tcp.h>
+#include <netinet/in.h>
 #include <openssl/err.h>
 #include <sys/socket.h>
 
@@ -151,6 +153,19 @@ TlsSocket::Outcome TlsSocket::write(std::string_view bytes) {
         if (total.state != State::done) break;
     }
     return total;
+}
+
+std::int64_t TlsSocket::waiting() const {
+    tcp_info line{};
+    socklen_t size = sizeof line;
+    if (::getsockopt(socket_, IPPROTO_TCP, TCP_INFO, &line, &size) != 0) return 0;
+    const auto on_its_way = static_cast<std::int64_t>(line.tcpi_bytes_sent - line.tcpi_bytes_retrans) -
+                            static_cast<std::int64_t>(line.tcpi_bytes_acked);
+    // Two packets may have arrived: the other side needn't say so at once.
+    if (on_its_way <= 2 * std::int64_t{line.tcpi_snd_mss}) return line.tcpi_notsent_bytes;
+    // What takes longer than on an empty line stands in queues for the rest of the time.
+    const std::int64_t time = std::max(line.tcpi_rtt, 1U), least = std::min(line.tcpi_min_rtt, line.tcpi_rtt);
+    return line.tcpi_notsent_bytes + on_its_way * (time - least) / time;
 }
 
 bool TlsSocket::has_heard() const { return ssl_ && BIO_number_read(SSL_get_rbio(ssl_.get())) > 0; }

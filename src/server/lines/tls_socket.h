@@ -34,6 +34,8 @@ public:
     Outcome read(char* buffer, std::size_t size);
     // Takes as much as the socket does. After `wants_write` the next call must begin with the bytes not taken.
     Outcome write(std::string_view bytes);
+    // How many of the bytes taken stand in a queue, in this system or in a router on the way.
+    std::int64_t waiting() const;
     // Tells the other side that this was all.
     void say_goodbye();
     // Whether the other side has sent a byte of the cipher.

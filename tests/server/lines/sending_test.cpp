@@ -1,4 +1,6 @@
 // Sending: queues, those who don't read, and the streams of steps.
+#include <set>
+
 #include "base/text.h"
 #include "server/common/map_names.h"
 #include "server/lines/pacing.h"
@@ -143,10 +145,42 @@ TEST(MoveStreams, SendTheNewestStepInEachInterval) {
     EXPECT_EQ(table.server->outbox.stats.coalesced_superseded, 1U);
 }
 
+// A crowd says more than a host's line carries.
+TEST(MoveStreams, LetOthersWaitForALineThatIsBehind) {
+    Table table;
+    Seat& ann = table.join("Ann");
+    std::vector<std::string> crowd;
+    for (int i = 0; i < 30; ++i) crowd.push_back(table.join("Walker" + std::to_string(i)).name);
+    MoveStreams& streams = table.server->move_streams;
+    const auto all_step = [&](std::int64_t x) {
+        for (const std::string& name : crowd) streams.announce(move_of(name.c_str(), x, x), table.now.tick);
+    };
+    table.server->outbox.send_to("Ann", json::object{{"type", "chat"}, {"message", std::string(10'000, 'x')}});
+    table.pass(100ms);
+    ann.clear();
+    *ann.waiting = 10'000;
+    for (const std::int64_t x : {1, 2, 3}) {
+        all_step(x);
+        streams.answer(move_of("Ann", 10 + x, x), x, table.now.tick);
+        table.pass(100ms);
+    }
+    EXPECT_EQ(steps_seen(ann), (std::vector<std::int64_t>{11, 12, 13})) << "her own are answered";
+
+    ann.clear();
+    for (const std::int64_t x : {4, 5, 6}) {
+        *ann.waiting = 0;
+        table.pass(100ms);
+        *ann.waiting = 10'000;
+        all_step(x);
+    }
+    std::set<std::string> heard_of;
+    for (const json::object& move : ann.heard("player_move")) heard_of.insert(text_or(move, "player_id", ""));
+    EXPECT_EQ(heard_of.size(), crowd.size()) << "a portion at a time, and each mover in turn";
+}
+
 TEST(MoveStreams, ForgetWhoHasGone) {
     Table table;
-    table.join("Ann");
-    Seat& ben = table.join("Ben");
+    Seat &ann = table.join("Ann"), &ben = table.join("Ben");
     MoveStreams& streams = table.server->move_streams;
     table.pass(100ms);
     streams.announce(move_of("Ann", 20, 1), table.now.tick);
@@ -155,6 +189,11 @@ TEST(MoveStreams, ForgetWhoHasGone) {
     Seat& cid = table.join("Cid"); // sits where Ben sat
     table.pass(100ms);
     EXPECT_TRUE(steps_seen(cid).empty());
+    streams.announce(move_of("Ann", 22, 3), table.now.tick);
+    streams.announce(move_of("Ann", 23, 4), table.now.tick);
+    ann.leaves();
+    table.pass(100ms);
+    EXPECT_EQ(steps_seen(cid), (std::vector<std::int64_t>{22})) << "or she would stand there again";
 }
 
 TEST(Pacing, FollowsTheLine) {
