@@ -207,7 +207,7 @@ struct PlayScreen::Panels {
             case Action::codex:       return codex.open();
             case Action::crafting:    return crafting.open(SKILLS.at(std::size_t(number)));
 
-            case Action::chat:           return chat.start_typing();
+            case Action::chat:           return write();
             case Action::chat_tab:       return chat.next_tab();
             case Action::chat_page_up:   return chat.scroll(ChatBox::Scroll::page_up);
             case Action::chat_page_down: return chat.scroll(ChatBox::Scroll::page_down);
@@ -218,10 +218,17 @@ struct PlayScreen::Panels {
     // clang-format on
 
     // Both lists take the same place, and on a phone the chat lies there too.
-    void toggle(auto& list, auto& other) {
-        if (other.grip() != Grip::closed) other.toggle();
+    void toggle(auto& list, Panel& other) {
+        stack.make_way(other);
         if (play.mobile) stack.make_way(chat);
         list.toggle();
+    }
+    void write() {
+        if (play.mobile) {
+            stack.make_way(online_list);
+            stack.make_way(friends);
+        }
+        chat.start_typing();
     }
 
     bool ask(Action action, int number) {
@@ -265,10 +272,22 @@ struct PlayScreen::Panels {
             if (book != button) ask_for_key(meaning.key);
             return log_row_button(button);
         }
+        stand_in(meaning.key, repeated);
+    }
+
+    // For what was pressed in its place.
+    void stand_in(Key key, bool repeated = false) {
         for (const Event::Kind kind : {Event::Kind::key_down, Event::Kind::key_up}) {
-            screen.hand_out({.kind = kind, .key = meaning.key, .repeated = repeated},
+            screen.hand_out({.kind = kind, .key = key, .repeated = repeated},
                             {.viewport = play.context.window.viewport()});
         }
+    }
+
+    // Whether Space and Enter would do nothing now, not even for a line that has just gone. Who is invited by somebody
+    // right before him needn't invite him in turn.
+    bool keys_are_free() const {
+        return !screen.fight_.is_shown() && stack.strongest_grip() < Grip::modal && !play.aim() &&
+               dialogue.grip() == Grip::closed && play.world.faces_nothing(invitation.question());
     }
 
     void log_row_button(TouchButton button) const {
@@ -285,7 +304,7 @@ struct PlayScreen::Panels {
         const Meeting met = play.world.interact();
         if (const auto* line = std::get_if<SpokenLine>(&met)) speak_to(*line);
         if (const auto* node = std::get_if<FacedNode>(&met)) gatherer.use(*node);
-        if (const auto* other = std::get_if<PlayerPtr>(&met)) party_menu.open((*other)->id);
+        if (const auto* other = std::get_if<PlayerPtr>(&met)) party_menu.open(**other);
         if (std::holds_alternative<std::monostate>(met)) gatherer.use_nothing();
     }
 
@@ -325,6 +344,11 @@ void PlayScreen::handle(const Event& event, const Pointer& pointer) {
     if (play().mobile && newly_pressed(event) == Key::escape && has_step_back()) {
         return panels_->press(TouchButton::back);
     }
+    // Where Space and Enter have had nothing to do for a moment, they say yes to whoever asks. Before that they may be
+    // meant for a townsman who has just walked off, or to whom the player is still on his way.
+    if (confirms(newly_pressed(event)) && !keys_in_use_.lasts() && panels_->keys_are_free()) {
+        return panels_->stand_in(Key('y'));
+    }
     hand_out(event, pointer);
 }
 
@@ -335,6 +359,9 @@ bool PlayScreen::use_finger(const Event& event, const Viewport& viewport) {
 bool PlayScreen::has_step_back() const { return fight_.is_shown() || stack().strongest_grip() > Grip::fixture; }
 
 void PlayScreen::hand_out(const Event& event, const Pointer& pointer) {
+    // Whoever taps through a fight and its recap goes on tapping on the map.
+    if (fight_.is_shown() && keys_in_use_.is_hammered(event)) on_map_.refuses(event);
+    keys_in_use_.refuses(event);
     fight_.handle(event);
     if (fight_.is_shown()) return;
     const bool used = stack().handle(event, pointer);
@@ -349,12 +376,13 @@ void PlayScreen::hand_out(const Event& event, const Pointer& pointer) {
 
 void PlayScreen::update(Tick now, Size size) {
     play().layout.screen = size;
+    on_map_.update(now);
+    keys_in_use_.update(now);
     if (fight_.is_shown()) {
         on_map_.begin();
         fight_.update(now, size);
         return panels_->over_fight.update(now);
     }
-    on_map_.update(now);
     panels_->bar.hide(panels_->first_run.grip() != Grip::closed);
     play().layout.modal = stack().strongest_grip() >= Grip::modal;
     panels_->leave_townsmen();
@@ -364,6 +392,7 @@ void PlayScreen::update(Tick now, Size size) {
     play().world.set_attention(play().player().class_selecting ? Attention::served : stack().attention());
     play().world.update(now, size, walk_keys_.direction());
     walk_keys_.frame_over();
+    if (!panels_->keys_are_free()) keys_in_use_.begin();
 }
 
 void PlayScreen::draw(Canvas& canvas, const Pointer& pointer) {

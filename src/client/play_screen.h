@@ -48,7 +48,8 @@ private:
 
     const std::unique_ptr<Panels> panels_;
     WalkKeys walk_keys_;
-    FirstMoment on_map_; // begins when the player is back from a fight or from a question
+    FirstMoment on_map_;      // begins when the player is back from a fight or from a question
+    FirstMoment keys_in_use_; // begins anew as long as Space and Enter have something to do on the map
     FightScreen fight_;
 };
 

@@ -49,8 +49,8 @@ LoginForm::LoginForm(ClientContext& context, ServerLine& line, std::string name)
     const auto remembered = remembered_name(context.settings.save_folder);
     remembers_ = remembered.has_value();
     if (name.empty()) name = remembered.value_or("");
-    // A phone's keyboard would cover half the form: it comes with the first tap into a field.
-    if (!context.settings.mobile) chosen_ = name.empty() ? Part::name : Part::password;
+    // The keyboard that Android shows would cover half the form: it comes with the first tap into a field.
+    if (!context.settings.android) chosen_ = name.empty() ? Part::name : Part::password;
     name_ = TextField(TextField::Kind::plain, std::move(name));
 }
 

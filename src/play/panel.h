@@ -17,7 +17,7 @@ class Play;
 // How firmly a panel holds the player, from the weakest to the strongest.
 enum class Grip {
     closed,  // neither drawn nor told of events
-    fixture, // always there, as the bar is: "back" passes it by
+    fixture, // there without his doing, as the bar is: "back" passes it by
     beside,  // open while he walks on
     halts,   // he stands still; keys that it doesn't use pass on
     modal,   // he stands still, all keys are its own, and nothing else opens

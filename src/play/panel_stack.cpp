@@ -77,7 +77,7 @@ void PanelStack::follow_panels() {
     }
     // Behind a panel that has all keys to itself nothing is asked yet.
     for (Member& one : all_) {
-        const bool is_asked = one.grip > Grip::fixture && (&one == top || top->grip < Grip::modal);
+        const bool is_asked = one.grip > Grip::closed && (&one == top || top->grip < Grip::modal);
         one.first_moment.ask(is_asked ? one.panel->question() : "");
     }
 }

@@ -33,7 +33,7 @@ public:
     void update(Tick now) {
         const Tick::duration passed = seen_ ? std::min<Tick::duration>(now - *seen_, LONGEST_FRAME) : 0ms;
         seen_ = now;
-        quiet_ += passed;
+        if (!std::exchange(has_pressed_, false)) quiet_ += passed;
         if (!std::exchange(has_begun_, false)) left_ -= passed;
     }
 
@@ -41,22 +41,31 @@ public:
     // For a press that would decide something. Whoever presses again and again hasn't looked yet, so each refusal
     // begins the moment anew.
     bool refuses() {
-        quiet_ = {};
+        note_press();
         if (lasts()) begin();
         return lasts();
     }
     bool refuses(const Event& event) { return decides(event) && refuses(); }
+    // Whether this press goes on with those before.
+    bool is_hammered(const Event& event) const { return decides(event) && quiet_ <= BETWEEN_PRESSES; }
     // For what is pressed while the question isn't there.
     void watch(const Event& event) {
-        if (decides(event)) quiet_ = {};
+        if (decides(event)) note_press();
     }
 
 private:
     static constexpr auto LONGEST_FRAME = 100ms;
 
-    Tick::duration left_{}, quiet_ = BETWEEN_PRESSES; // since the last press
-    std::optional<Tick> seen_;                        // when the last frame was
-    bool has_begun_ = false;                          // since then
+    // It may have come at the end of this frame, which is no part of the pause behind it.
+    void note_press() {
+        quiet_ = {};
+        has_pressed_ = true;
+    }
+
+    Tick::duration left_{}, quiet_{}; // since the last press; nobody knows of those before, so there may have been one
+    std::optional<Tick> seen_;        // when the last frame was
+    bool has_begun_ = false;          // since then
+    bool has_pressed_ = false;        // since then
     std::string question_;
 };
 

@@ -130,7 +130,7 @@ const Townsman* Townspeople::with_role(std::string_view role) const {
     return found == people_.end() ? nullptr : &*found;
 }
 
-Townsman* Townspeople::at(const Place& place) {
+const Townsman* Townspeople::at(const Place& place) const {
     const auto found =
         std::find_if(people_.begin(), people_.end(), [&](const Townsman& t) { return !t.hidden && t.place == place; });
     return found == people_.end() ? nullptr : &*found;

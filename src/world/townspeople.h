@@ -2,6 +2,7 @@
 
 #include <string>
 #include <string_view>
+#include <utility>
 #include <vector>
 
 #include "base/assets.h"
@@ -55,7 +56,8 @@ public:
     // The first of those who have this role; nullptr when nobody has.
     const Townsman* with_role(std::string_view role) const;
     // Who can be seen and spoken to on this tile; nullptr when there is nobody.
-    Townsman* at(const Place& place);
+    const Townsman* at(const Place& place) const;
+    Townsman* at(const Place& place) { return const_cast<Townsman*>(std::as_const(*this).at(place)); }
 
     enum class Arrival { at_once, on_foot };
     // On foot he walks one tile when that is all there is to go; longer ways are jumps.

@@ -266,13 +266,24 @@ Meeting World::interact() {
     return {};
 }
 
+bool World::faces_nothing(std::string_view but_for) const {
+    const PlayerPtr player = local();
+    const PlayerFigure* own = player ? crowd_.find(player->id) : nullptr;
+    if (!own || own->walker.is_walking()) return false;
+    const Tile here = tile_of(*player), faced = next_tile(here, player->direction);
+    const auto is_anybody_on = [&](Tile tile) {
+        const PlayerPtr other = player_on(tile);
+        return people_.at({map_.id(), tile}) || (other && other->id != but_for);
+    };
+    return !map_.document().interactive().at(faced.x, faced.y) && !is_anybody_on(faced) && !is_anybody_on(here);
+}
+
 // Friends share the local player's tile after each fight, and aren't meant there.
 PlayerPtr World::player_on(Tile tile) const {
     const bool is_own = tile == tile_of(*local());
     for (const auto& [id, figure] : crowd_.figures()) {
         if (figure.player == local() || tile_of(*figure.player) != tile || !is_seen(scene(), figure)) continue;
         if (is_own && parts_.net.party().is_member(figure.player)) continue;
-        log_line("[P2P] exact tile hit with pid={} at ({},{})", id, tile.x, tile.y);
         return figure.player;
     }
     return nullptr;

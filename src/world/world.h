@@ -76,6 +76,9 @@ public:
     // Speaks to the townsman whom the local player faces, or opens or closes the door before him. Of all else it only
     // says what is there. Where there is nothing, whoever stands on his own tile is meant.
     Meeting interact();
+    // Whether the local player stands still, and there is nothing that `interact` could be meant for, except maybe this
+    // player.
+    bool faces_nothing(std::string_view but_for = {}) const;
     // Whether the door that the local player looks at from the next tile is open; nothing where there is none.
     std::optional<bool> faced_door() const;
     // The local player's figure swings his tool for so long, or until he is stopped.

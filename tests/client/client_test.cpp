@@ -183,9 +183,9 @@ TEST_F(ClientTest, AControllerMakesACharacter) {
 
 TEST_F(ClientTest, FingersMakeACharacterAndCallTheKeyboard) {
     fs::copy(QM_SOURCE_DIR "/data/fonts", data_ / "fonts"); // what is to be tapped is found by its words
-    setenv("QM_MOBILE_MODE", "1", 1);
+    setenv("ANDROID_ARGUMENT", "/", 1);
     start();
-    unsetenv("QM_MOBILE_MODE");
+    unsetenv("ANDROID_ARGUMENT");
     Touchscreen glass(*client_);
     const auto keyboard_is_up = [&] { return client_->context().screens.text_field().has_value(); };
     const auto tap_below = [&](const char* label) { glass.tap(client_->place_of(label).value().at() + Point{9, 40}); };
@@ -202,6 +202,14 @@ TEST_F(ClientTest, FingersMakeACharacterAndCallTheKeyboard) {
     for (const char* text : {"Register", "Continue", "Thief", "Confirm"}) glass.tap(text);
     ASSERT_TRUE(comes_in());
     EXPECT_EQ(me()->jobclass, "Thief");
+}
+
+TEST_F(ClientTest, AtATouchScreenWithAKeyboardOneTypesAsOnADesktop) {
+    setenv("QM_MOBILE_MODE", "1", 1);
+    start();
+    unsetenv("QM_MOBILE_MODE");
+    register_as("Jon");
+    EXPECT_EQ(me()->name, "Jon");
 }
 
 TEST_F(ClientTest, TheFormOutlivesTheServer) {

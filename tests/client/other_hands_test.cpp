@@ -351,6 +351,24 @@ TEST_F(OnAPhone, TheHiddenChatIsInNobodysWay) {
     EXPECT_GT(ann.place_of("Anybody for").value().y, ann.place_of("1. ").value().bottom());
 }
 
+TEST_F(OnAPhone, NoRoundButtonAnswersWhoAsks) {
+    ann.go_to("wendlemoor", {10, 9});
+    ann.hears({{"type", "friend_request"}, {"from", "Bob"}});
+    ASSERT_TRUE(ann.reads("Friend request"));
+    for (const TouchButton button : {TouchButton::interact, TouchButton::item, TouchButton::quest, TouchButton::menu}) {
+        tap(button);
+        ground.pass(400ms);
+    }
+    EXPECT_TRUE(ann.shows("LOGOUT"));
+    for (int i = 0; i < 2; ++i) ann.press(Key::app_back); // the second one finds nothing that she has opened
+    EXPECT_TRUE(ann.shows("Friend request"));
+    EXPECT_TRUE(ann.sent("friend_accept").empty() && ann.sent("friend_decline").empty());
+
+    ground.pass(400ms);
+    ann.press(Key::enter); // of a keyboard
+    EXPECT_EQ(ann.sent("friend_accept").size(), 1u);
+}
+
 TEST_F(OnAPhone, WhatIsSaidStandsBelowTheListOfPlayers) {
     resize_window(ann, {1024, 768});
     ground.pass(300ms);
@@ -362,13 +380,13 @@ TEST_F(OnAPhone, WhatIsSaidStandsBelowTheListOfPlayers) {
     EXPECT_FALSE(ann.play().layout.online_list.empty());
 }
 
-TEST_F(OnAPhone, WhoTapsTheListOfPlayersWhileSheTypesSeesItWhole) {
+TEST_F(OnAPhone, TheChatAndTheListOfPlayersTakeEachOthersPlace) {
     tap(TouchButton::chat);
     ann.type("half a thought");
     tap(TouchButton::online);
     EXPECT_TRUE(ann.shows("Online (1)") && !ann.shows("half a thought"));
     tap(TouchButton::chat);
-    EXPECT_TRUE(ann.shows("half a thought"));
+    EXPECT_TRUE(ann.shows("half a thought") && !ann.shows("Online (1)"));
 }
 
 TEST_F(OnAPhone, TheBooksAndTheGalleryStayOpenUntilSheClosesThem) {

@@ -31,14 +31,70 @@ TEST(PlayScreen, BackClosesWhatIsOpenOneThingAtATime) {
                                  ann.play().aim().has_value(), ann.shows("Online")};
     };
     std::vector<bool> expected(4, true);
-    for (std::size_t next = 0; next < expected.size(); ++next) {
+    for (const std::size_t next : {0, 2, 3}) {
         EXPECT_EQ(still_open(), expected);
         ann.press(Key::app_back);
         expected[next] = false;
     }
-    EXPECT_EQ(still_open(), expected);
+    ann.press(Key::app_back);
+    EXPECT_EQ(still_open(), expected) << "she hasn't opened the invitation herself";
     EXPECT_EQ(ann.grip(), Grip::fixture);
-    EXPECT_THAT(ann.sent("party_invite_decline"), SizeIs(1));
+}
+
+TEST(PlayScreen, SpaceAndEnterAnswerOnlyWhereTheyHaveNothingElseToDo) {
+    Playground ground;
+    Guest& ann = ground.join("Ann", [](Player& her) {
+        her.jobclass = "Cleric";
+        spend_skill_point(her, "Warm Hands");
+        her.mp = 40;
+    });
+    Guest& bob = ground.join("Bob");
+    const auto on_the_green = [&] { ann.go_to("wendlemoor", {10, 9}); };
+    const auto with_a_key = [&](Key key) {
+        return [&, key] {
+            on_the_green();
+            ann.press(key);
+        };
+    };
+    const struct {
+        const char* where;
+        std::function<void()> begins;
+        bool answers;
+    } CASES[] = {
+        {"on the green", on_the_green, true},
+        {"with the list of players", with_a_key(Key('o')), true},
+        {"with the list of friends", with_a_key(Key('f')), true},
+        {"before a townsman", [&] { ann.stand_before("Corin"); }, false},
+        {"while he speaks", [&] { ann.talk_to("Corin"); }, false},
+        {"before another player",
+         [&] {
+             ann.go_to("wendlemoor", {12, 6}, Direction::right);
+             bob.go_to("wendlemoor", {13, 6});
+         },
+         false},
+        {"at a rock", [&] { go_to_node(ann, "wendlemoor", "mining"); }, false},
+        {"with a spell that waits for a key", with_a_key(Key('4')), false},
+        {"with a spell that waits for a click",
+         [&] {
+             on_the_green();
+             ASSERT_TRUE(ann.play().prepare_spell("Warm Hands"));
+         },
+         false},
+    };
+    for (const auto& one : CASES) {
+        for (const Key key : {Key::space, Key::enter}) {
+            SCOPED_TRACE(fmt::format("{} {}", key_name(key), one.where));
+            one.begins();
+            ann.hears({{"type", "friend_request"}, {"from", "Cyd"}});
+            ASSERT_TRUE(ann.reads("Friend request from Cyd"));
+            ann.press(key);
+            EXPECT_THAT(ann.sent("friend_accept"), SizeIs(one.answers ? 1 : 0));
+            for (int i = 0; i < 3; ++i) ann.press(Key::app_back);
+            ground.pass(400ms);
+            ann.press(Key('n'));
+            EXPECT_FALSE(ann.shows("Friend request"));
+        }
+    }
 }
 
 TEST(PlayScreen, OnlyOneListOfPeopleIsOpenAndBooksCoverIt) {

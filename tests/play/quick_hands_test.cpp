@@ -336,5 +336,70 @@ TEST(HammeredEnterAtLevelTen, ChoosesNoClass) {
     }
 }
 
+// Nor does it answer what comes behind a fight that it was hammered through.
+TEST(HammeredEnterInAFight, AnswersNothingBehindTheRecap) {
+    for (const auto pace : {110ms, 340ms, 370ms, 400ms}) {
+        for (const bool levels_up : {true, false}) {
+            SCOPED_TRACE(fmt::format("every {} ms, {}", pace.count(), levels_up ? "to level 10" : "on the map"));
+            Evening e;
+            facing_bob(e);
+            if (levels_up) {
+                e.ann.net().change_character([](Player& her) {
+                    her.level = 9;
+                    her.jobclass.clear();
+                    her.exp = exp_to_next_level_for(9) - 1;
+                });
+            }
+            Monster prey("Slime", 1, 0, 0, 1);
+            prey.exp = 5;
+            e.ann.net().start_encounter({prey}, {});
+            e.ground.pass(200ms);
+            e.ann.net().receive(INVITATION);
+            e.ann.pace = {pace, pace};
+            for (int presses = 0; e.ann.sees_fight(); ++presses) {
+                ASSERT_LT(presses, 200);
+                e.ann.press(Key::enter);
+            }
+            for (int i = 0; i < 10; ++i) e.ann.press(Key::enter);
+            EXPECT_EQ(e.ann.me().level, levels_up ? 10 : 12);
+            EXPECT_EQ(e.ann.me().jobclass, levels_up ? "" : "Cleric");
+            EXPECT_TRUE(e.ann.sent("party_invite").empty() && e.ann.sent("party_invite_accept").empty());
+        }
+    }
+}
+
+// ---- What was meant for somebody else -------------------------------------------------------------------------------
+
+// Somebody asks while Ann is on her way to Bob, who then walks off under her fingers.
+TEST(AKeyForSomebodyOnTheMap, MakesNoStrangerAFriend) {
+    for (const auto delay : {0ms, 150ms}) {
+        for (const auto pace : {110ms, 200ms, 330ms}) {
+            SCOPED_TRACE(fmt::format("a press every {} ms, and a line of {} ms", pace.count(), delay.count()));
+            Evening e;
+            e.ann.go_to("wendlemoor", {6, 10}, Direction::right);
+            e.bob.go_to("wendlemoor", {12, 10});
+            e.ann.net().receive(REQUEST);
+            ASSERT_TRUE(e.ann.reads("Friend request"));
+            e.ann.pace = {pace, pace};
+            e.ann.delay = e.bob.delay = delay;
+            for (int steps = 0; steps < 4; ++steps) {
+                e.ann.press(Key::right);
+                e.ann.press(Key::space); // too early
+            }
+            e.ann.go_to("wendlemoor", {11, 10}, Direction::right);
+            e.ground.pass(1s);
+            ASSERT_FALSE(e.ann.play().world.faces_nothing());
+            e.bob.key_down(Key::right);
+            for (int frames = 0; !e.ann.play().world.faces_nothing(); ++frames) {
+                ASSERT_LT(frames, 200);
+                e.ground.pass(16ms);
+            }
+            e.ann.press(Key::space); // too late
+            EXPECT_TRUE(e.ann.sent("friend_accept").empty());
+            EXPECT_TRUE(e.ann.shows("Friend request"));
+        }
+    }
+}
+
 } // namespace
 } // namespace qm

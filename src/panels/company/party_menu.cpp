@@ -2,6 +2,7 @@
 
 #include <fmt/format.h>
 
+#include "base/log.h"
 #include "base/numbers.h"
 #include "play/marks.h"
 #include "play/play.h"
@@ -29,10 +30,11 @@ const PartyMenu::Offer* PartyMenu::offer_for(const std::string& player_id) const
     return party.is_leader(play_.player()) ? &KICK : nullptr;
 }
 
-void PartyMenu::open(const std::string& player_id) {
+void PartyMenu::open(const Player& other) {
     if (play_.now() < next_opening_) return;
     next_opening_ = play_.now() + PAUSE;
-    other_ = player_id;
+    log_line("[P2P] exact tile hit with pid={} at ({},{})", other.id, other.x, other.y);
+    other_ = other.id;
     offer_ = offer_for(other_);
     entry_.clear();
 }

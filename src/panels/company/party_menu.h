@@ -2,6 +2,7 @@
 
 #include <string>
 
+#include "characters/player.h"
 #include "play/panel.h"
 #include "ui/click_areas.h"
 
@@ -13,7 +14,7 @@ public:
     explicit PartyMenu(Play& play) : Panel(play, "P2P") {}
 
     // The menu stays closed when there is nothing to do with this player.
-    void open(const std::string& player_id);
+    void open(const Player& other);
 
     Grip grip() const override { return offer_ ? Grip::modal : Grip::closed; }
     bool handle(const Event& event, const Pointer& pointer) override;

@@ -11,7 +11,7 @@ constexpr int HEADER = 26, HEIGHT = 140, LEAST_WIDTH = 320, MARGIN = 14;
 
 } // namespace
 
-Grip RequestBox::grip() const { return question().empty() || play_.layout.modal ? Grip::closed : Grip::beside; }
+Grip RequestBox::grip() const { return question().empty() || play_.layout.modal ? Grip::closed : Grip::fixture; }
 
 void RequestBox::decide(bool accepted) {
     answers_.clear(); // on the next question nothing can be clicked before it was drawn
@@ -20,9 +20,11 @@ void RequestBox::decide(bool accepted) {
 
 bool RequestBox::handle(const Event& event, const Pointer& pointer) {
     std::optional<bool> accepted;
-    const Key key = answer_key(newly_pressed(event));
+    const Key key = newly_pressed(event);
+    const bool is_of_phone = play_.mobile && key == Key::escape; // a round button, or Back
     if (is_left_press(event)) accepted = answers_.at(pointer.at, pointer.viewport);
-    if (confirms(key) || cancels(key)) accepted = confirms(key);
+    if (key == Key('y')) accepted = true;
+    if (key == Key('n') || (cancels(key) && !is_of_phone)) accepted = false;
     if (accepted) decide(*accepted);
     return accepted.has_value();
 }

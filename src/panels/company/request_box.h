@@ -9,9 +9,10 @@
 
 namespace qm {
 
-// The small box at the top in which another player asks for something, with "Accept" and "Decline". Enter, Space and Y
-// accept, Escape, Backspace and N decline. The player walks on meanwhile, however many ask; a panel that has the keys
-// to itself comes first. What he is asked is known to the panels that derive from it.
+// The small box at the top in which another player asks for something, with "Accept" and "Decline". Y accepts, and so
+// do Space and Enter where they have nothing else to do, which client/play_screen.cpp decides; N, Escape and Backspace
+// decline. The round buttons and Back of a phone pass it by. The player walks on meanwhile, however many ask; a panel
+// that has the keys to itself comes first. What he is asked is known to the panels that derive from it.
 class RequestBox : public Panel {
 public:
     using Panel::Panel;
@@ -19,8 +20,6 @@ public:
     Grip grip() const final;
     bool handle(const Event& event, const Pointer& pointer) final;
     void draw(Canvas& canvas, const Pointer& pointer) final;
-    void back() final { decide(false); }
-    void make_way() final {} // the question waits
 
 protected:
     // Tells him, and takes his question away.

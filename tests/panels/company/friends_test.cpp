@@ -38,9 +38,9 @@ TEST(Friends, AreMadeByKeyOrByClick) {
     EXPECT_TRUE(ann.reads("Friend request from Bob"));
     ann.photograph("friends_request");
 
-    ann.key_down(Key::enter);
+    ann.key_down(Key('y'));
     ann.frame();
-    ann.key_repeats(Key::enter);
+    ann.key_repeats(Key('y'));
     ann.frame();
     EXPECT_TRUE(ann.reads("Friend request from Cyd")) << "a held key answers only once";
     ann.click("Accept");

@@ -113,8 +113,8 @@ protected:
 TEST_F(AnInvitation, IsAnsweredByItsKeysAndButtonsAndByNothingElse) {
     constexpr Answers YES{1, 0}, NO{0, 1}, NOTHING{0, 0};
     const std::pair<Key, Answers> KEYS[] = {
-        {Key('y'), YES},      {Key::enter, YES},   {Key::space, YES},   {Key('n'), NO},      {Key::escape, NO},
-        {Key::backspace, NO}, {Key::app_back, NO}, {Key('m'), NOTHING}, {Key('q'), NOTHING}, {Key::left, NOTHING}};
+        {Key('y'), YES},      {Key::enter, YES},        {Key::space, YES},   {Key('n'), NO},      {Key::escape, NO},
+        {Key::backspace, NO}, {Key::app_back, NOTHING}, {Key('m'), NOTHING}, {Key('q'), NOTHING}, {Key::left, NOTHING}};
     for (const auto& [key, answer] : KEYS) {
         SCOPED_TRACE(key_name(key));
         invite("Ann");
