@@ -37,14 +37,16 @@ need_own() {
 need_own "$PWD"
 mkdir -p "$LOGS"
 
-# What has to be installed, for which purpose.
+# What has to be installed, for which purpose. Debian 12 has newer versions of Boost and clang beside its own, which are too
+# old, and it alone has the program that lays out the code.
+boost='' clang='' layout=''
+if grep -qs bookworm /etc/os-release; then boost=1.81 clang=-16 layout=clang-format-14; fi
 BUILD_PACKAGES=(g++ cmake ninja-build openssl pkg-config
-    libboost1.81-dev libboost-json1.81-dev libfmt-dev libssl-dev zlib1g-dev libgtest-dev libgmock-dev
-    libvorbis-dev)
+    libboost$boost-dev libfmt-dev libssl-dev zlib1g-dev libgtest-dev libgmock-dev libvorbis-dev)
 CLIENT_PACKAGES=(libsdl2-dev libsdl2-image-dev libsdl2-mixer-dev libsdl2-ttf-dev libepoxy-dev
     fonts-noto-color-emoji)
-TEST_PACKAGES=(ccache clang-format-14 xvfb xauth libgl1-mesa-dri)
-SANITIZER_PACKAGES=(clang-16 libclang-rt-16-dev)
+TEST_PACKAGES=(ccache $layout xvfb xauth libgl1-mesa-dri)
+SANITIZER_PACKAGES=(clang$clang libclang-rt$clang-dev)
 
 # take_turn NAME: of two scripts that would write into the same files, the later one waits. The turn lasts until $turn is
 # closed.

@@ -214,13 +214,15 @@ TEST(Connection, TrustsWhatItsFileHoldsWhoeverSignedIt) {
         for_host() { issue $1 -addext subjectAltName=DNS:$2 -addext basicConstraints=CA:FALSE "${@:3}"; }
         set -e
         for_host own localhost
-        openssl x509 -in own.crt -signkey own.key -days -1 -out expired.crt
         printf '%s\n' [ca] default_ca=ca database=list new_certs_dir=. rand_serial=1 policy=any [any] >ca
-        touch list
-        openssl ca -config ca -batch -ss_cert own.crt -cert own.crt -keyfile own.key -preserveDN -md sha256 -notext \
-            -startdate 20900101000000Z -enddate 20910101000000Z -extfile <(echo subjectAltName=DNS:localhost) \
-            -out early.crt 2>>log
-        for name in expired early; do cp own.key $name.key; done
+        for dated in expired:2020 early:2090; do
+            name=${dated%:*} year=${dated#*:}
+            : >list
+            openssl ca -config ca -batch -ss_cert own.crt -cert own.crt -keyfile own.key -preserveDN -md sha256 -notext \
+                -startdate ${year}0101000000Z -enddate ${year}0202000000Z -extfile <(echo subjectAltName=DNS:localhost) \
+                -out $name.crt 2>>log
+            cp own.key $name.key
+        done
         issue root
         issue middle -CA root.crt -CAkey root.key
         for name in signed renewed; do for_host $name localhost -CA middle.crt -CAkey middle.key; done

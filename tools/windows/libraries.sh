@@ -3,13 +3,13 @@
 
 export HOME=${HOME:-$(getent passwd "$(id -u)" | cut -d: -f6)}
 WINDOWS_LIBRARIES=${XDG_CACHE_HOME:-$HOME/.cache}/quillmarrowfen/windows
-WINDOWS_PACKAGES=(clang-16 g++-mingw-w64-x86-64-posix libz-mingw-w64-dev cmake ninja-build meson make perl patch xz-utils
-    pkg-config libboost1.81-dev)
+WINDOWS_PACKAGES=(clang$clang g++-mingw-w64-x86-64-posix libz-mingw-w64-dev cmake ninja-build meson make perl patch xz-utils
+    pkg-config libboost$boost-dev libfmt-dev)
 WINDOWS_TARGET=x86_64-w64-mingw32
 CHECKOUT=$PWD
 
 # One function for each source package, in the order in which they need one another. It runs in the unpacked source.
-WINDOWS_SOURCES=(openssl fmtlib libsdl2 freetype libwebp libsdl2-image libsdl2-mixer libsdl2-ttf libepoxy)
+WINDOWS_SOURCES=(openssl libsdl2 freetype libwebp libsdl2-image libsdl2-mixer libsdl2-ttf libepoxy)
 
 # The library reads no settings from the disk: a folder that anybody may create must not decide whom a client trusts.
 build_openssl() {
@@ -18,7 +18,6 @@ build_openssl() {
     make -j"$(nproc)" build_libs
     make install_dev
 }
-build_fmtlib() { build_with_cmake -DFMT_TEST=OFF -DFMT_DOC=OFF; }
 build_libsdl2() { build_with_cmake -DSDL_SHARED=OFF -DSDL_STATIC=ON -DSDL_TEST=OFF -DSDL_VULKAN=OFF; }
 build_freetype() {
     build_with_cmake -DFT_REQUIRE_ZLIB=ON -DFT_DISABLE_PNG=ON -DFT_DISABLE_BZIP2=ON -DFT_DISABLE_BROTLI=ON \
@@ -37,7 +36,8 @@ build_libsdl2-image() {
 }
 build_libsdl2-mixer() {
     build_with_cmake -DSDL2MIXER_VORBIS=STB -DSDL2MIXER_DEPS_SHARED=OFF -DSDL2MIXER_SAMPLES=OFF -DSDL2MIXER_FLAC=OFF \
-        -DSDL2MIXER_MOD=OFF -DSDL2MIXER_MP3=OFF -DSDL2MIXER_MIDI=OFF -DSDL2MIXER_OPUS=OFF
+        -DSDL2MIXER_MOD=OFF -DSDL2MIXER_MP3=OFF -DSDL2MIXER_MIDI=OFF -DSDL2MIXER_OPUS=OFF \
+        -DSDL2MIXER_WAVPACK=OFF -DSDL2MIXER_GME=OFF
 }
 build_libsdl2-ttf() { build_with_cmake -DSDL2TTF_HARFBUZZ=OFF -DSDL2TTF_SAMPLES=OFF; }
 build_libepoxy() {
@@ -52,14 +52,12 @@ build_with_cmake() {
         -DCMAKE_BUILD_TYPE=Release -DCMAKE_INSTALL_PREFIX="$WINDOWS_LIBRARIES" -DBUILD_SHARED_LIBS=OFF "$@"
     ninja -C made install
 }
-# Boost is headers, which serve as they are, and one library that is a header too.
-build_boost() {
-    ln -sfn /usr/include/boost "$WINDOWS_LIBRARIES/include/boost"
+# Boost and fmt are headers, which serve as they are.
+take_headers() {
+    mkdir -p "$WINDOWS_LIBRARIES/include"
+    ln -s /usr/include/{boost,fmt} "$WINDOWS_LIBRARIES/include"
     # Windows' headers make these two words disappear, wherever they stand.
     printf '%s\n' '#include_next <minwindef.h>' '#undef near' '#undef far' >"$WINDOWS_LIBRARIES/include/minwindef.h"
-    echo '#include <boost/json/src.hpp>' >json.cpp
-    $WINDOWS_TARGET-g++-posix -std=c++20 -O2 -isystem "$WINDOWS_LIBRARIES/include" -c json.cpp
-    $WINDOWS_TARGET-ar crs "$WINDOWS_LIBRARIES/lib/libboost_json.a" json.o
 }
 
 # The machine's apt, asked for sources, with a state of its own: no setting of the machine changes, and no administrator
@@ -140,15 +138,13 @@ fetch_sources() {
 # One library from its source to the folder where the compiler finds it.
 build_library() {
     local name=$1 log=$LOGS/windows-$1.log started=$SECONDS place=$WINDOWS_LIBRARIES/sources/$1 archive patched=
-    mkdir -p "$WINDOWS_LIBRARIES"/{include,lib,built} "$place/tree"
+    mkdir -p "$WINDOWS_LIBRARIES"/{lib,built}
     archive=$(cd "$place" && newest_source)
-    if [ -n "$archive" ]; then
-        (cd "$place" && unpack_source "$archive") >"$log" 2>&1 || fail "$name could not be unpacked" "$log"
-        (cd "$place" && patch_source "$archive") >>"$log" 2>&1 || {
-            patched=", without Debian's patches, which could not be had"
-            (cd "$place" && unpack_source "$archive") >>"$log" 2>&1
-        }
-    fi
+    (cd "$place" && unpack_source "$archive") >"$log" 2>&1 || fail "$name could not be unpacked" "$log"
+    (cd "$place" && patch_source "$archive") >>"$log" 2>&1 || {
+        patched=", without Debian's patches, which could not be had"
+        (cd "$place" && unpack_source "$archive") >>"$log" 2>&1
+    }
     (cd "$place/tree" && set -e && "build_$name") >>"$log" 2>&1 &
     watch_progress $! "$log" || fail "$name could not be built for Windows" "$log"
     say "Built $name for Windows in $((SECONDS - started)) s$patched"
@@ -166,16 +162,14 @@ make_windows_libraries() {
     recipe=$(cat tools/windows/{libraries.sh,toolchain.cmake} <($WINDOWS_TARGET-g++-posix --version) | sha256sum)
     if [ "$recipe" != "$(cat "$WINDOWS_LIBRARIES/recipe" 2>/dev/null)" ]; then
         rm -rf "$WINDOWS_LIBRARIES"
-        mkdir -p "$WINDOWS_LIBRARIES"
+        take_headers
         say "$recipe" >"$WINDOWS_LIBRARIES/recipe"
     fi
     for name in "${WINDOWS_SOURCES[@]}"; do
         [ -f "$WINDOWS_LIBRARIES/built/$name" ] || missing+=("$name")
     done
     if [ ${#missing[@]} -gt 0 ]; then fetch_sources "${missing[@]}"; fi
-    for name in "${missing[@]}" boost; do
-        [ -f "$WINDOWS_LIBRARIES/built/$name" ] || build_library "$name"
-    done
+    for name in "${missing[@]}"; do build_library "$name"; done
     exec 8>&-
 }
 
