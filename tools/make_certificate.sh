@@ -9,11 +9,12 @@ folder=${1:?usage: make_certificate.sh FOLDER [NAME-OR-ADDRESS...]}
 shift
 
 source "$(dirname "${BASH_SOURCE[0]}")/names.sh"
-is_there() { [ -s "$folder/server.crt" ] && [ -s "$folder/server.key" ]; }
+# Of a file that found no room on the disk, an empty one may be there.
+is_there() { [ -s "$folder/$1.crt" ] && [ -s "$folder/$1.key" ]; }
 is_good_for() {
     local test=-checkhost
     ! is_address "$1" || test=-checkip
-    is_there && [[ $(openssl x509 -in "$folder/server.crt" -noout $test "$1") == *"does match"* ]]
+    is_there server && [[ $(openssl x509 -in "$folder/server.crt" -noout $test "$1") == *"does match"* ]]
 }
 
 missing=()
@@ -31,7 +32,7 @@ for name in "$@"; do
 done
 
 names=DNS:localhost,IP:127.0.0.1,IP:::1
-if is_there; then
+if is_there server; then
     [ ${#missing[@]} -gt 0 ] || exit 0
     names=$(openssl x509 -in "$folder/server.crt" -noout -ext subjectAltName | sed '1d; s/ Address//g; s/ //g')
     echo "The server's certificate is good for more names now. Players keep the game that they have."
@@ -43,12 +44,12 @@ umask 077
 draft=$(mktemp -d "$folder/.new.XXXXXX")
 trap 'rm -rf "$draft"' EXIT
 
-if is_there && [ ! -f "$folder/first.key" ]; then
+if is_there server && ! is_there first; then
     cp "$folder/server.crt" "$folder/first.crt"
     cp "$folder/server.key" "$folder/first.key"
 fi
 signer=() name=localhost
-if [ -f "$folder/first.key" ]; then
+if is_there first; then
     # Whose name is the signer's own would count as signed by himself.
     signer=(-CA "$folder/first.crt" -CAkey "$folder/first.key") name="localhost, later"
 fi

@@ -113,6 +113,18 @@ TEST_F(HandingOut, TheGameKnowsEachNameThatFriendsMayHave) {
                                        "QM_NET_HOSTS=anna.example:5001,192.168.7.7:5001,FD00:78:0:0:0:0:0:A:5001"}));
 }
 
+// As a full disk leaves them.
+TEST_F(HandingOut, AnEmptyFileRefusesNoNewNameAndShutsNobodyOut) {
+    for (const char* emptied : {"first.key", "first.crt"}) {
+        run(fmt::format(
+            "for name in anna ben; do tools/make_certificate.sh {0} $name.example; cp {0}/server.crt $name; done\n"
+            ": >{0}/{0} && tools/make_certificate.sh {0} carl.example\n"
+            "for name in anna ben; do openssl verify -partial_chain -trusted $name -untrusted {0}/server.crt "
+            "-verify_hostname carl.example {0}/server.crt || exit; done",
+            emptied));
+    }
+}
+
 TEST_F(HandingOut, TheGameJoinsNoStrangersServer) {
     const int port = 20'000 + ::getpid() % 10'000;
     const std::pair<const char*, const char*> cases[] = {{"certs", "The game begins"},
