@@ -1,6 +1,5 @@
 #include "pilgrim/front_door.h"
 
-#include "base/settings.h"
 #include "base/text.h"
 #include "checkout.h"
 #include "front/new_character.h"
@@ -17,6 +16,7 @@ public:
         setenv("QM_SERVER_HOST", fmt::format("localhost:{}", server.port()).c_str(), 1);
         setenv("QM_TLS_CA", server.certificate().c_str(), 1);
         setenv("QM_SAVE_DIR", (server.folder() / "client").c_str(), 1);
+        setenv("QM_ASSET_DIR", QM_SOURCE_DIR "/data", 0);
         setenv("SDL_VIDEODRIVER", "dummy", 0);
         setenv("QM_USE_OPENGL", "0", 0);
     }
@@ -26,14 +26,6 @@ public:
 };
 
 } // namespace
-
-FrontDoor::FrontDoor() {
-    setenv("QM_ASSET_DIR", QM_SOURCE_DIR "/data", 0);
-    server_.end(SIGTERM);
-    // The server knows the hair styles from there.
-    fs::create_directory_symlink(fs::absolute(text_setting("QM_ASSET_DIR", "")), server_.folder() / "data");
-    server_.start();
-}
 
 void FrontDoor::let_in(const std::string& name, const std::string& jobclass) {
     const Directions directions(server_);

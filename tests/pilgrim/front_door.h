@@ -12,7 +12,6 @@ namespace qm {
 // real server. A pilgrimage then goes on with what that server has written, on a clock of its own.
 class FrontDoor {
 public:
-    FrontDoor();
     // Leaves the game again once he is in it. Throws when he doesn't get there.
     void let_in(const std::string& name, const std::string& jobclass);
     // Ends the server, and returns the folder with its accounts and characters.

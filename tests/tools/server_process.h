@@ -16,12 +16,14 @@
 #include "base/clock.h"
 #include "base/files.h"
 #include "base/random.h"
+#include "base/settings.h"
+#include "checkout.h"
 #include "tools/certificate.h"
 
 namespace qm {
 
-// A real game server on a free port of this machine, with a folder of its own that goes with it. Ends with its owner,
-// however that comes.
+// A real game server on a free port of this machine, with a folder of its own that goes with it: what a host has made
+// in the checkout is not there. Ends with its owner, however that comes.
 class ServerProcess {
 public:
     using Environment = std::map<std::string, std::string>;
@@ -30,6 +32,10 @@ public:
         : folder_(fs::temp_directory_path() / ("qm-server-" + new_uuid())), settings_(std::move(settings)) {
         fs::create_directories(folder_);
         make_certificate(folder_);
+        fs::copy_file(fs::read_symlink("/proc/self/exe").parent_path().parent_path() / "QuillMarrowfenServer",
+                      program());
+        fs::create_directory_symlink(fs::absolute(text_setting("QM_ASSET_DIR", QM_SOURCE_DIR "/data")),
+                                     folder_ / "data");
         start();
     }
     ~ServerProcess() {
@@ -42,8 +48,6 @@ public:
 
     // The first start takes a free port, every later one the same again.
     void start() {
-        const fs::path program =
-            fs::read_symlink("/proc/self/exe").parent_path().parent_path() / "QuillMarrowfenServer";
         Environment environment{{"QM_LISTEN_HOST", "0.0.0.0"},
                                 {"QM_LISTEN_PORT", std::to_string(port_)},
                                 {"QM_DATA_DIR", folder_.string()},
@@ -62,7 +66,7 @@ public:
             const int output = ::open(log.c_str(), O_WRONLY | O_CREAT | O_APPEND, 0600);
             ::dup2(output, STDOUT_FILENO);
             ::dup2(output, STDERR_FILENO);
-            if (::chdir(folder_.c_str()) == 0) ::execl(program.c_str(), program.c_str(), nullptr);
+            if (::chdir(folder_.c_str()) == 0) ::execl(program().c_str(), program().c_str(), nullptr);
             ::_exit(127);
         }
         constexpr std::string_view READY = "Server listening on 0.0.0.0:";
@@ -98,6 +102,8 @@ public:
     std::string log() const { return read_file(folder_ / "server.txt").value_or(""); }
 
 private:
+    fs::path program() const { return folder_ / "QuillMarrowfenServer"; }
+
     fs::path folder_;
     Environment settings_;
     pid_t process_ = 0;
