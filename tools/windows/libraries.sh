@@ -60,6 +60,19 @@ take_headers() {
     printf '%s\n' '#include_next <minwindef.h>' '#undef near' '#undef far' >"$WINDOWS_LIBRARIES/include/minwindef.h"
 }
 
+# Some licences ask that their text goes along with the client. Those of Boost and fmt ask it for their source alone, but zlib
+# and the compiler's runtime are within, too.
+take_licences() {
+    local name
+    mkdir -p "$WINDOWS_LIBRARIES/licences"
+    for name in libz-mingw-w64-dev mingw-w64-x86-64-dev g++-mingw-w64-x86-64-posix; do
+        cp "/usr/share/doc/$name/copyright" "$WINDOWS_LIBRARIES/licences/$name"
+    done
+    # That of the standard library's first authors stands in its headers alone.
+    sed -n '/^\/\*$/,/\*\/$/p' /usr/lib/gcc/$WINDOWS_TARGET/*-posix/include/c++/bits/stl_vector.h \
+        >"$WINDOWS_LIBRARIES/licences/libstdc++"
+}
+
 # The machine's apt, asked for sources, with a state of its own: no setting of the machine changes, and no administrator
 # is needed.
 ask_for_sources() {
@@ -148,6 +161,8 @@ build_library() {
     (cd "$place/tree" && set -e && "build_$name") >>"$log" 2>&1 &
     watch_progress $! "$log" || fail "$name could not be built for Windows" "$log"
     say "Built $name for Windows in $((SECONDS - started)) s$patched"
+    (cd "$place/tree" && shopt -s nullglob && cat {,docs/,debian/}{LICENSE,COPYING,FTL,copyright}*) \
+        >"$WINDOWS_LIBRARIES/licences/$name"
     rm -rf "$place"
     touch "$WINDOWS_LIBRARIES/built/$name"
 }
@@ -163,6 +178,7 @@ make_windows_libraries() {
     if [ "$recipe" != "$(cat "$WINDOWS_LIBRARIES/recipe" 2>/dev/null)" ]; then
         rm -rf "$WINDOWS_LIBRARIES"
         take_headers
+        take_licences
         say "$recipe" >"$WINDOWS_LIBRARIES/recipe"
     fi
     for name in "${WINDOWS_SOURCES[@]}"; do
