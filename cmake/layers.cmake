@@ -71,8 +71,9 @@ function(qm_use target scope)
   endforeach()
 endfunction()
 
-# A layer may name a header that nearly all above it include: qm_layer(app NEEDS world PRECOMPILE app/client_context.h).
-# It is compiled once, and everybody takes that of the highest such layer below him. This is that layer.
+# A layer may name a header that nearly all above it include: qm_layer(base PRECOMPILE base/precompiled.h). It is compiled
+# once, and everybody takes that of the highest such layer below him. Whoever changes it, or what it includes, builds all of
+# them anew. This is that layer.
 function(qm_precompiling_layer result)
   qm_layers_below(below ${ARGN})
   get_property(layers GLOBAL PROPERTY QM_LAYERS)

@@ -1,4 +1,5 @@
 #include "app/hair_swatches.h"
+#include "engine/font.h"
 #include "ui/widgets.h"
 
 #include <algorithm>
