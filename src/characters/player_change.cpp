@@ -77,8 +77,8 @@ json::object fields_but_bag_after(const PlayerChange& change, const json::object
     // What his gear gives is for each copy of him to add: it may have changed on the way.
     if (const json::object* after = find_object(fields, "stats")) stats = after;
     for (const auto& [stat, maximum] : MAXIMA_BY_STAT) {
-        if (stats && change.set.contains(maximum))
-            fields[maximum] = int_or(change.set, maximum, 0) + int_or(*stats, stat, 0);
+        if (stats && change.set.contains(maximum)) // so it is there, and `stats` stays where it is
+            fields.at(maximum) = int_or(change.set, maximum, 0) + int_or(*stats, stat, 0);
     }
     return fields;
 }
