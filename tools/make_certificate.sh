@@ -31,11 +31,11 @@ for name in "$@"; do
     fi
 done
 
-names=DNS:localhost,IP:127.0.0.1,IP:::1
+names=DNS:localhost,IP:127.0.0.1,IP:::1 news=
 if is_there server; then
     [ ${#missing[@]} -gt 0 ] || exit 0
     names=$(openssl x509 -in "$folder/server.crt" -noout -ext subjectAltName | sed '1d; s/ Address//g; s/ //g')
-    echo "The server's certificate is good for more names now. Players keep the game that they have."
+    news="The server's certificate is good for more names now. Players keep the game that they have."
 fi
 for name in "${missing[@]}"; do names+=${names:+,}$name; done
 
@@ -58,7 +58,10 @@ fi
 openssl req -x509 -newkey ec -pkeyopt ec_paramgen_curve:prime256v1 -nodes -days 3650 -subj "/CN=$name" \
     -addext "subjectAltName=$names" "${signer[@]}" \
     -keyout "$draft/server.key" -out "$draft/server.crt" 2>"$draft/log" || { cat "$draft/log" >&2; exit 1; }
+# On a full disk that may have been called a success.
+[ -s "$draft/server.key" ] && [ -s "$draft/server.crt" ] || { echo "The disk has no room for a certificate" >&2; exit 1; }
 [ ${#signer[@]} = 0 ] || cat "$folder/first.crt" >>"$draft/server.crt"
 chmod 644 "$draft/server.crt"
 mv "$draft/server.key" "$folder/server.key"
 mv "$draft/server.crt" "$folder/server.crt"
+[ -z "$news" ] || echo "$news"
