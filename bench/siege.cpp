@@ -11,7 +11,6 @@
 
 #include "attacks.h"
 #include "characters/snapshot.h"
-#include "checkout.h"
 #include "crowd.h"
 
 namespace {
@@ -42,7 +41,6 @@ Outcome stand(const Attack& attack, std::chrono::seconds time) {
     ServerProcess::Environment settings = settings_for_attacks();
     settings["QM_PASSWORD_ROUNDS"] = "600000"; // as on a server for strangers
     MeasuredServer server(settings, characters());
-    fs::create_directory_symlink(fs::path(QM_SOURCE_DIR) / "data", server.folder() / "data");
 
     Crowd crowd(server);
     const Tick deadline = tick_now() + 60s;

@@ -6,7 +6,7 @@
 // A script begins at the form. When it plays Windows, it begins at the check for an update: QM_PATCH_EXE and
 // QM_PATCH_VERSION_FILE, as whole paths, give the server one to offer, and it is saved in the save folder.
 //
-// A script has one step a line:
+// A script has one step a line, as first_steps.txt shows:
 //
 //     type TEXT               into the chosen field
 //     key NAME                pressed and let go
@@ -74,11 +74,9 @@ struct BadStep : std::runtime_error {
     using std::runtime_error::runtime_error;
 };
 
-// Both read the same data of the game, and the game master needn't register.
+// The game master needn't register.
 void prepare(ServerProcess& server) {
-    const std::string data = text_setting("QM_ASSET_DIR", "data");
     server.end(SIGTERM);
-    fs::create_directory_symlink(fs::absolute(data), server.folder() / "data");
     write_atomically(server.folder() / "users.json", R"({"Master": "master"})");
     server.start();
 }
