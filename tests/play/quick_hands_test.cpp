@@ -336,7 +336,22 @@ TEST(HammeredEnterAtLevelTen, ChoosesNoClass) {
     }
 }
 
-// Nor does it answer what comes behind a fight that it was hammered through.
+// Blanks and letters are answers, too, for whoever isn't writing.
+TEST(ASentenceAtLevelTen, ChoosesNoClass) {
+    Evening e;
+    on_the_green(e);
+    e.ann.press(Key('t'));
+    e.ann.type("Just");
+    grown_up(e);
+    e.ann.pace = {500ms, 500ms};
+    e.ann.type(" a moment, yes");
+    EXPECT_TRUE(e.ann.shows("Just a moment, yes"));
+    EXPECT_EQ(e.ann.me().jobclass, "");
+    e.ann.press(Key::enter);
+    EXPECT_TRUE(e.ann.reads("Choose Your Class"));
+}
+
+// Enter answers nothing either that comes behind a fight through which it was hammered.
 TEST(HammeredEnterInAFight, AnswersNothingBehindTheRecap) {
     for (const auto pace : {110ms, 340ms, 370ms, 400ms}) {
         for (const bool levels_up : {true, false}) {
