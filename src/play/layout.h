@@ -21,7 +21,7 @@ struct Layout {
     int banner_bottom = 0;  // 0: nothing is announced
     int status_bottom = 0;  // of the status message below the banner; 0: there is none
     int request_bottom = 0; // of the box in which another player asks for something; 0: nobody does
-    Rect online_list;       // empty while it is closed
+    Rect people;            // the list of players, or of friends; empty while both are closed
     Rect quests;            // the list of the active ones; empty while it is hidden
     Rect chat;              // empty while it takes no press
     bool modal = false;     // a panel has the player all to itself

@@ -376,17 +376,22 @@ TEST_F(OnAPhone, WhatIsSaidStandsBelowTheListOfPlayers) {
     ann.hears({{"type", "chat"}, {"player_id", "Bob"}, {"message", "Is anybody there?"}});
     ann.frame();
     ann.photograph("phone_list_and_toast");
-    EXPECT_GT(ann.place_of("Bob: Is anybody").value().y, ann.play().layout.online_list.bottom());
-    EXPECT_FALSE(ann.play().layout.online_list.empty());
+    EXPECT_GT(ann.place_of("Bob: Is anybody").value().y, ann.play().layout.people.bottom());
+    EXPECT_FALSE(ann.play().layout.people.empty());
 }
 
 TEST_F(OnAPhone, TheChatAndTheListOfPlayersTakeEachOthersPlace) {
+    resize_window(ann, {1024, 768});
+    ground.pass(300ms);
     tap(TouchButton::chat);
     ann.type("half a thought");
     tap(TouchButton::online);
     EXPECT_TRUE(ann.shows("Online (1)") && !ann.shows("half a thought"));
     tap(TouchButton::chat);
     EXPECT_TRUE(ann.shows("half a thought") && !ann.shows("Online (1)"));
+    tap(TouchButton::online);
+    glass.tap("Online (1)"); // where the hidden chat lies
+    EXPECT_TRUE(ann.shows("Online (1)") && !ann.shows("Global"));
 }
 
 TEST_F(OnAPhone, TheBooksAndTheGalleryStayOpenUntilSheClosesThem) {

@@ -30,7 +30,7 @@ void draw_toasts(Canvas& canvas, const Toasts& toasts, Rect box, const Play& pla
     const int floor = layout.speech_top > 0 ? layout.speech_top : play.mobile ? layout.floor() : bar;
     if (play.mobile) { // where the box lies beside the notices
         box.y = layout.below_notices(box.y);
-        if (!box.cut(layout.online_list).empty()) box.y = layout.online_list.bottom() + 6;
+        if (!box.cut(layout.people).empty()) box.y = layout.people.bottom() + 6;
     } else if (layout.modal) {
         box.y = floor;
     }
@@ -60,7 +60,9 @@ std::optional<Rect> ChatBox::text_field() const {
 
 // Hidden, it comes back when its place is pressed, unless that place is another panel's for now, or somebody there is
 // aimed at.
-bool ChatBox::takes_presses() const { return shown_ || (!play_.layout.modal && !play_.aim()); }
+bool ChatBox::takes_presses() const {
+    return shown_ || (!play_.layout.modal && !play_.aim() && rect().cut(play_.layout.people).empty());
+}
 
 void ChatBox::resize(const Rect& wanted) {
     placement_.resize(wanted);

@@ -60,6 +60,7 @@ bool FriendsUI::handle(const Event& event, const Pointer&) {
 }
 
 void FriendsUI::update(Tick) {
+    play_.layout.people = {}; // until it is drawn
     if (!open_) return;
     entries_ = friend_entries(play_.net.roster());
     cursor_.fit(int(entries_.size()), MOST_ROWS);
@@ -71,6 +72,7 @@ void FriendsUI::draw(Canvas& canvas, const Pointer&) {
     const Rect panel{std::max(10, (canvas.size().w - WIDTH) / 2), play_.layout.below_requests(70), WIDTH,
                      entries_.empty() ? 140 : HEADER + 20 + rows * ROW_HEIGHT};
     const Rect inside{panel.x + MARGIN, panel.y + HEADER + 10, panel.w - 2 * MARGIN, rows * ROW_HEIGHT};
+    play_.layout.people = panel;
     draw_glass_panel(canvas, panel, {.header = HEADER, .line = true});
     canvas.text(font, fmt::format("Friends ({}){}", entries_.size(), entries_.empty() ? "" : "    [F] Close"),
                 {inside.x, panel.y + 6}, TITLE);

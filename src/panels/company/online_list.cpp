@@ -49,7 +49,7 @@ bool OnlineList::handle(const Event& event, const Pointer&) {
 }
 
 void OnlineList::update(Tick now) {
-    play_.layout.online_list = {}; // until it is drawn
+    play_.layout.people = {}; // until it is drawn
     if (open_ && now - asked_ >= ASKED_EVERY) refresh();
 }
 
@@ -68,7 +68,7 @@ void OnlineList::draw(Canvas& canvas, const Pointer&) {
     const int top = play_.layout.below_requests(20);
     const Rect panel{std::max(10, (canvas.size().w - WIDTH) / 2), top, WIDTH,
                      HEADER + 20 + shown * ROW_HEIGHT + (count > shown ? 20 : 0)};
-    play_.layout.online_list = panel;
+    play_.layout.people = panel;
     draw_glass_panel(canvas, panel, {.header = HEADER, .line = true});
     const Font& small = play_.type.text;
     canvas.outlined_text(small, fmt::format("Online ({})            [R] Refresh", count),
