@@ -170,6 +170,10 @@ private:
         note_limit("logins", budgets.logins.least_left());
         note_limit("registrations", budgets.registrations.least_left());
         note_limit("level-ups", budgets.level_ups.least_left());
+        note_limit("scoldings", budgets.scoldings.least_left());
+        note_limit("lists at the form", budgets.form_lists.least_left());
+        note_limit("looks at the form", budgets.form_looks.least_left());
+        note_limit("bad lines", budgets.bad_lines.least_left());
         note_limit("versions", budgets.versions.least_left());
         note_limit("guesses", budgets.guesses.least_left());
     }

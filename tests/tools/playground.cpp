@@ -15,6 +15,7 @@
 #include "net/bad_line.h"
 #include "play/panel_stack.h"
 #include "play/play.h"
+#include "server/handlers/placing.h"
 #include "server/table.h"
 #include "tools/kept_log.h"
 
@@ -276,12 +277,10 @@ bool Guest::has_left() const { return !client_->loop->goes_on(); }
 json::object Guest::record() { return parse_json(client_->seat->record().to_text()).as_object(); }
 
 void Guest::go_to(std::string_view map, Tile tile, Direction facing) {
-    GameServer& server = *ground_.table().server;
+    Table& table = ground_.table();
     PlayerRecord& record = client_->seat->record();
-    server.players.go_to_map(record, MapId(map).wire_path(), tile.x, tile.y);
     record.face(static_cast<int>(facing));
-    server.outbox.broadcast(server.moves.teleport_packet(name_, tile.x, tile.y, record.map()));
-    server.describe_map(record);
+    place_by_staff(*table.server, record, MapId(map).wire_path(), tile, table.now);
     ground_.pass(400ms + 2 * (delay + jitter)); // he stands still for a moment after it
     net().roster().local()->direction = facing;
 }
@@ -292,7 +291,15 @@ void Guest::stand_before(std::string_view townsman) {
         std::find_if(people.begin(), people.end(), [&](const auto& one) { return one.name == townsman; });
     if (found == people.end()) throw std::runtime_error(fmt::format("nobody is called {}", townsman));
     const Place place = found->place;
-    go_to(place.map.text(), next_tile(place.tile, Direction::down), Direction::up);
+    const MapGround& ground = ground_.table().server->maps.of(place.map.text(), ground_.table().now.tick);
+    for (const auto& [side, back] : {std::pair(Direction::down, Direction::up),
+                                     {Direction::left, Direction::right},
+                                     {Direction::right, Direction::left},
+                                     {Direction::up, Direction::down}}) {
+        const Tile tile = next_tile(place.tile, side);
+        if (ground.has_way_out(tile)) return go_to(place.map.text(), tile, back);
+    }
+    throw std::runtime_error(fmt::format("nobody gets to {}", townsman));
 }
 
 void Guest::talk_to(std::string_view townsman) {

@@ -4,8 +4,8 @@
 
 namespace qm {
 
-// What one player can do to many others, or cost the server, and how often. Honest players never come near it: they
-// leave half of each, which tests see to. Whoever has spent his is told to wait, and nobody else notices.
+// What one player can do to many others, or cost the server, and how often. Whoever has spent his is told to wait, and
+// nobody else notices. Honest players leave half of each that makes anybody wait, which tests see to.
 struct Budgets {
     //                  each player, his address, what needs nothing of the latter
     SharedBudget talk{{20, 500ms}, {120, 100ms}, 10s}; // lines that others read
