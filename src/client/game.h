@@ -39,8 +39,8 @@ public:
     asio::awaitable<std::monostate> line_lost() { return line_lost_.take(); }
     // Ends when a fight runs, which no question may cover.
     asio::awaitable<void> fight_begun();
-    // Whether the player has to choose a class. The question waits until a fight is over, or what he writes is written:
-    // its letters are no answer.
+    // Whether the player has to choose a class. The question waits until he has left a fight, and finished a line that
+    // he writes: its letters are no answer.
     bool chooses_class() const { return player_->class_selecting && !context_.net.in_fight() && !text_field(); }
     // The class that he has now, and the one that he takes.
     const std::string& current_class() const { return player_->jobclass; }
