@@ -1,8 +1,10 @@
 #include "server/lines/tls_socket.h"
 
+#include <linux/sockios.h>
 #include <linux/tcp.h>
 #include <netinet/in.h>
 #include <openssl/err.h>
+#include <sys/ioctl.h>
 #include <sys/socket.h>
 
 #include <algorithm>
@@ -159,8 +161,11 @@ std::int64_t TlsSocket::waiting() const {
     tcp_info line{};
     socklen_t size = sizeof line;
     if (::getsockopt(socket_, IPPROTO_TCP, TCP_INFO, &line, &size) != 0) return 0;
-    const auto on_its_way = static_cast<std::int64_t>(line.tcpi_bytes_sent - line.tcpi_bytes_retrans) -
-                            static_cast<std::int64_t>(line.tcpi_bytes_acked);
+    // The sums of all that was ever sent and confirmed don't tell: what this machine refused to send counts in one
+    // alone.
+    int unconfirmed = 0;
+    if (::ioctl(socket_, SIOCOUTQ, &unconfirmed) != 0) return 0;
+    const std::int64_t on_its_way = unconfirmed - std::int64_t{line.tcpi_notsent_bytes};
     // Two packets may have arrived: the other side needn't say so at once.
     if (on_its_way <= 2 * std::int64_t{line.tcpi_snd_mss}) return line.tcpi_notsent_bytes;
     // What takes longer than on an empty line stands in queues for the rest of the time.
