@@ -20,8 +20,9 @@ void replace_file(const fs::path& path, const std::string& text, fs::perms permi
 
 // Empty when it went well.
 template <class Work>
-std::string error_of(Work work) {
+std::string error_of(const std::shared_ptr<const FolderMark>& mark, Work work) {
     try {
+        if (mark) mark->check();
         work();
         return {};
     } catch (const std::exception& error) {
@@ -93,12 +94,14 @@ void JsonFiles::together(const std::function<void()>& writes) {
 void JsonFiles::start(const std::string& key, File& file) {
     file.writing = true;
     file.failed = false;
-    workers_.run([path = file.path, text = file.newest, permissions = file.permissions,
-                  amend = file.amend] { return error_of([&] { replace_file(path, *text, permissions, amend); }); },
-                 [this, key, version = file.version](const std::string& error) {
-                     finished(key, version, error);
-                     start_common_write(); // it may have waited for this file
-                 });
+    workers_.run(
+        [mark = mark_, path = file.path, text = file.newest, permissions = file.permissions, amend = file.amend] {
+            return error_of(mark, [&] { replace_file(path, *text, permissions, amend); });
+        },
+        [this, key, version = file.version](const std::string& error) {
+            finished(key, version, error);
+            start_common_write(); // it may have waited for this file
+        });
 }
 
 // However many trades they come from, the newest states of all joined files belong together.
@@ -127,7 +130,7 @@ void JsonFiles::start_common_write() {
     if (states.empty() || std::any_of(states.begin(), states.end(), is_busy)) return;
     for (const State& state : states) files_.at(state.path.string())->writing = true;
     writing_in_common_ = true;
-    workers_.run([root = root_, states] { return error_of([&] { write_states(root, states); }); },
+    workers_.run([mark = mark_, root = root_, states] { return error_of(mark, [&] { write_states(root, states); }); },
                  [this, states](const std::string& error) { finished_common_write(states, error); });
 }
 
@@ -184,13 +187,17 @@ void JsonFiles::retry() {
 std::size_t JsonFiles::finish() {
     workers_.finish();
     std::size_t failures = 0;
+    const auto write = [&](std::size_t files, const auto& work) {
+        const std::string error = error_of(mark_, work);
+        if (error.empty()) return;
+        log_line("[SAVE][ERR] {}", error);
+        failures += files;
+    };
     const std::vector<State> joined = joined_states();
-    if (!joined.empty() && !guarded("[SAVE][ERR]", [&] { write_states(root_, joined); })) failures += joined.size();
+    if (!joined.empty()) write(joined.size(), [&] { write_states(root_, joined); });
     for (const auto& [key, file] : files_) {
         if (file->joined != 0) continue;
-        const bool written = guarded(
-            "[SAVE][ERR]", [&, f = file.get()] { replace_file(f->path, *f->newest, f->permissions, f->amend); });
-        if (!written) ++failures;
+        write(1, [f = file.get()] { replace_file(f->path, *f->newest, f->permissions, f->amend); });
     }
     return failures;
 }

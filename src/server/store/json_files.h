@@ -6,11 +6,13 @@
 #include <optional>
 #include <string>
 #include <unordered_map>
+#include <utility>
 #include <vector>
 
 #include "base/files.h"
 #include "base/json.h"
 #include "server/common/workers.h"
+#include "server/store/folder_mark.h"
 
 namespace qm {
 
@@ -35,6 +37,9 @@ public:
     // before. They must lie below the root.
     void together(const std::function<void()>& writes);
 
+    // Nothing is written from now on while the folder with this mark is away.
+    void write_only_beside(std::shared_ptr<const FolderMark> mark) { mark_ = std::move(mark); }
+
     // The newest state that is not on the disk yet, or nullptr.
     const std::string* waiting(const fs::path& path) const;
     // How often the file was given here. A reader on a worker compares it before and after, to know whether what he
@@ -57,6 +62,7 @@ private:
     void finished_common_write(const std::vector<State>& states, const std::string& error);
 
     const fs::path root_;
+    std::shared_ptr<const FolderMark> mark_;
     bool joining_ = false;             // within `together`
     bool writing_in_common_ = false;   // one at a time
     bool common_write_failed_ = false; // the next one waits for `retry`

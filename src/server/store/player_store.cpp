@@ -35,10 +35,14 @@ bool may_hold(const fs::path& folder, std::string_view file) {
     return error && fs::is_directory(folder, error);
 }
 
-PlayerStore::Loaded read_record(const fs::path& path, const std::optional<std::string>& waiting) {
+PlayerStore::Loaded read_record(const fs::path& path, const FolderMark& folder, std::optional<std::string> text) {
     using Kind = PlayerStore::Loaded::Kind;
     try {
-        const auto text = waiting ? waiting : read_file(path);
+        if (!text) {
+            folder.check();
+            text = read_file(path);
+            folder.check(); // it may have gone in between
+        }
         if (!text) return {};
         json::value value = parse_json(*text);
         if (!value.is_object()) return {Kind::unreadable, {}, "not a JSON object"};
@@ -56,9 +60,8 @@ PlayerStore::PlayerStore(const fs::path& root, JsonFiles& files, Workers& worker
     remove_drafts(root);
     remove_drafts(folder_);
     // Better no start than a server that can't save anybody.
-    const fs::path trial = folder_ / ".trial";
-    write_atomically(trial, "", RECORD_PERMISSIONS);
-    fs::remove(trial);
+    mark_ = std::make_shared<const FolderMark>(folder_, RECORD_PERMISSIONS);
+    files_.write_only_beside(mark_);
     // At worst everybody stands where his own record says.
     guarded("[LOAD][WARN]", [this] { read_places(); });
 }
@@ -109,7 +112,9 @@ void PlayerStore::load(const std::string& name, std::function<void(Loaded)> done
     const fs::path path = path_of(name);
     const std::string* newest = files_.waiting(path);
     workers_.run(
-        [path, waiting = newest ? std::optional(*newest) : std::nullopt] { return read_record(path, waiting); },
+        [path, mark = mark_, waiting = newest ? std::optional(*newest) : std::nullopt] {
+            return read_record(path, *mark, waiting);
+        },
         [this, name, path, writes = files_.writes(path), done = std::move(done)](Loaded loaded) {
             if (files_.writes(path) != writes) return load(name, done); // saved meanwhile
             if (loaded.kind == Loaded::Kind::unreadable) log_line("[LOAD][ERR] {}: {}", path.string(), loaded.error);

@@ -3,6 +3,7 @@
 #include <cstdint>
 #include <functional>
 #include <map>
+#include <memory>
 #include <string>
 #include <string_view>
 #include <unordered_set>
@@ -14,6 +15,8 @@ namespace qm {
 
 // The characters on the disk: players/<name>.json. A file that cannot be read is left alone, and whoever asked for it
 // is told so; no fault ever replaces a character by a new one.
+//
+// While the folder is away, nobody is taken for a newcomer, and nothing is written.
 //
 // Steps are what changes most. Hundreds of people who only walk would keep the disk busy with their whole records, so
 // their places are written together, to places.json, until something else of them changes.
@@ -55,6 +58,7 @@ private:
     void apply_place(const std::string& name, json::object& fields) const;
 
     fs::path folder_, places_file_;
+    std::shared_ptr<const FolderMark> mark_;
     std::map<std::string, Place> places_;
     bool places_changed_ = false;
     JsonFiles& files_;

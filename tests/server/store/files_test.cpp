@@ -135,6 +135,67 @@ TEST(Characters, AreLeftAloneWhenTheyCannotBeRead) {
     EXPECT_EQ(read_file(file), damaged);
 }
 
+// Of a disk that is pulled, the folder stays on which it was mounted. One that a host moves leaves nothing.
+TEST(Characters, AreNeitherReplacedNorLostWhileTheirDiskIsAway) {
+    Table table;
+    Seat& ben = table.join("Ben");
+    const fs::path folder = table.folder / "players", elsewhere = table.folder / "moved";
+    const auto gold_of = [&](const char* name) {
+        return read_json_file(folder / fmt::format("{}.json", name))->at("gold").to_number<int>();
+    };
+    int gold = 700;
+    for (const bool leaves_a_folder : {false, true, false, true}) {
+        SCOPED_TRACE(gold);
+        Seat& ann = table.join("Ann");
+        ann.record().set("gold", ++gold);
+        ann.leaves();
+        fs::rename(folder, elsewhere);
+        if (leaves_a_folder) fs::create_directory(folder);
+
+        Seat& again = table.connect();
+        again.says({{"type", "login"}, {"username", "Ann"}, {"password", "secret"}, {"version", "1"}});
+        EXPECT_EQ(again.last("login_result").at("data").at("reason"), "Server error loading profile");
+        Seat& newcomer = table.connect();
+        table.sign_up(newcomer, fmt::format("Newcomer{}", gold));
+        EXPECT_EQ(newcomer.last("register_result").at("success"), false);
+        ben.record().set("gold", gold);
+        table.pass(10s);
+        EXPECT_EQ(fs::exists(folder) && !fs::is_empty(folder), false) << "something was written into what lies there";
+        fs::remove(folder);
+        fs::rename(elsewhere, folder);
+
+        table.pass(6s);
+        EXPECT_EQ(gold_of("Ann"), gold);
+        EXPECT_EQ(gold_of("Ben"), gold);
+    }
+    table.join("Ann").leaves();
+    fs::remove(folder / "Ann.json");
+    EXPECT_EQ(table.join("Ann").record().whole("gold"), 500);
+}
+
+// A machine starts its server before its disk is there.
+TEST(Characters, OfAnotherDiskAreNotOverwritten) {
+    Table table;
+    table.join("Ann").leaves();
+    table.server.reset();
+    const fs::path accounts = table.folder / "users.json", folder = table.folder / "players";
+    const fs::path elsewhere = table.folder / "elsewhere";
+    const auto known = read_file(accounts);
+    fs::create_directory(elsewhere);
+    fs::rename(accounts, elsewhere / "users.json");
+    fs::rename(folder, elsewhere / "players");
+    table.start();
+    fs::remove_all(folder);
+    fs::rename(elsewhere / "users.json", accounts);
+    fs::rename(elsewhere / "players", folder);
+
+    Seat& newcomer = table.connect();
+    table.sign_up(newcomer, "Ben");
+    EXPECT_EQ(newcomer.last("register_result").at("success"), false);
+    EXPECT_FALSE(table.server->shut_down(table.now));
+    EXPECT_EQ(read_file(accounts), known);
+}
+
 TEST(Characters, AreBroughtIntoOrder) {
     Table table;
     fs::create_directories(table.folder / "data/maps");
@@ -225,6 +286,22 @@ TEST(Maps, StayAsTheyWereWhileSomebodyWritesThem) {
         damage(map);
         table.pass(6s);
     }
+}
+
+TEST(Maps, AreReadWhenThatIsPossibleAgain) {
+    Table table;
+    const fs::path map = table.folder / "data/maps/wendlemoor.json", elsewhere = table.folder / "map";
+    fs::create_directories(map.parent_path());
+    // Nobody can read a folder, and changes its time by that. Root could read any file.
+    fs::create_directory(map);
+    write_atomically(elsewhere, R"({"width": 90, "height": 90})");
+    fs::last_write_time(elsewhere, fs::last_write_time(map));
+    table.start();
+    EXPECT_EQ(table.server->maps.of(START_MAP, table.now.tick).width(), 50);
+    fs::remove(map);
+    fs::rename(elsewhere, map);
+    table.pass(6s);
+    EXPECT_EQ(table.server->maps.of(START_MAP, table.now.tick).width(), 90);
 }
 
 TEST(BanList, DescribesALineWithoutItsSecrets) {
