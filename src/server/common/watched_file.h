@@ -1,8 +1,13 @@
 #pragma once
 
+#include <optional>
+#include <string>
+#include <string_view>
+#include <system_error>
 #include <utility>
 
 #include "base/files.h"
+#include "base/log.h"
 #include "server/common/moment.h"
 
 namespace qm {
@@ -15,18 +20,34 @@ public:
 
     const fs::path& path() const { return path_; }
 
-    // Whether the file is there and has changed since this was last true. Looks at the disk every few seconds at most.
-    bool is_new(Tick now) {
-        if (now < next_look_) return false;
+    // Hands the whole text to `take` when it has changed since the last time. Looks at the disk every few seconds at
+    // most. What can't be read now may be readable at the next look, and is complained of once. What `take` throws is
+    // logged, too: then the text is damaged, and only another one is worth a try.
+    template <class Take>
+    void renew(Tick now, std::string_view tag, Take&& take) {
+        if (now < next_look_) return;
         next_look_ = now + std::chrono::seconds(5);
         std::error_code missing;
         const auto changed = fs::last_write_time(path_, missing);
-        return !missing && std::exchange(changed_, changed) != changed;
+        if (missing || changed == changed_) return;
+        const std::string where = fmt::format("{} {}:", tag, path_.string());
+        std::optional<std::string> text;
+        try {
+            text = read_file(path_);
+        } catch (const std::system_error& error) {
+            if (!std::exchange(has_failed_, true)) log_line("{} {}", where, error.what());
+            return;
+        }
+        has_failed_ = false;
+        if (!text) return;
+        changed_ = changed;
+        guarded(where, [&] { take(*text); });
     }
 
 private:
     fs::path path_;
     fs::file_time_type changed_ = fs::file_time_type::min();
+    bool has_failed_ = false;
     Tick next_look_{};
 };
 

@@ -6,7 +6,6 @@
 #include "base/numbers.h"
 #include "base/text.h"
 #include "characters/monster.h"
-#include "server/store/json_files.h"
 
 namespace qm {
 namespace {
@@ -61,13 +60,11 @@ Bounty read_bounty(std::string_view key, const json::object& monster) {
 
 const Bounty* MonsterTable::find(std::string_view name, Tick now) {
     // A file that can't be read changes nothing.
-    if (file_.is_new(now)) {
-        guarded("[SERVER][LOOT][ERR]", [&] {
-            const json::value table = read_json_file(file_.path()).value_or(nullptr);
-            if (!table.is_object()) throw JsonError(file_.path().string() + " is not an object");
-            read(table.get_object());
-        });
-    }
+    file_.renew(now, "[SERVER][LOOT][ERR]", [this](const std::string& text) {
+        const json::value table = parse_json(text);
+        if (!table.is_object()) throw JsonError("not a JSON object");
+        read(table.get_object());
+    });
     const auto place = places_.find(lower(trim(name)));
     return place == places_.end() ? nullptr : &bounties_[place->second];
 }

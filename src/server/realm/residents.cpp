@@ -7,7 +7,6 @@
 #include "base/text.h"
 #include "server/common/map_names.h"
 #include "server/store/footpaths.h"
-#include "server/store/json_files.h"
 
 namespace qm {
 namespace {
@@ -68,14 +67,12 @@ Residents::Residents(fs::path file, MapGrounds& maps, Doors& doors, Outbox& outb
 
 // Whether there is a new list. A file that can't be read changes nothing.
 bool Residents::load(Moment now) {
-    if (!file_.is_new(now.tick)) return false;
     json::value rows;
-    if (!guarded("[NPC][SERVER][ERR]", [&] {
-            rows = read_json_file(file_.path()).value_or(nullptr);
-            if (!rows.is_array()) throw JsonError(file_.path().string() + " is not a list");
-        })) {
-        return false;
-    }
+    file_.renew(now.tick, "[NPC][SERVER][ERR]", [&](const std::string& text) {
+        rows = parse_json(text);
+        if (!rows.is_array()) throw JsonError("not a list");
+    });
+    if (!rows.is_array()) return false;
     std::vector<Resident> before = std::exchange(residents_, {});
     for (const json::value& row : rows.get_array()) {
         guarded("[NPC][SERVER][WARN] skipping a person:", [&] {

@@ -113,15 +113,12 @@ const MapGround& MapGrounds::of(std::string_view map, Tick now) {
         return open_country_ = MapGround(town.width(), town.height());
     }
     Entry& entry = place->second;
-    if (entry.file.is_new(now)) {
-        const std::string path = entry.file.path().string();
-        // A map that can't be read, because somebody is just writing it, stays as it was.
-        guarded("[MAP][RESOLVE][ERR] " + path, [&] {
-            entry.ground = MapGround(MapDocument(read_file(path).value_or("")), people_[place->first]);
-            log_line("[MAP][RESOLVE] '{}' -> '{}' | size=({},{})", map, path, entry.ground.width(),
-                     entry.ground.height());
-        });
-    }
+    // A map that can't be read, because somebody is just writing it, stays as it was.
+    entry.file.renew(now, "[MAP][RESOLVE][ERR]", [&](const std::string& text) {
+        entry.ground = MapGround(MapDocument(text), people_[place->first]);
+        log_line("[MAP][RESOLVE] '{}' -> '{}' | size=({},{})", map, entry.file.path().string(), entry.ground.width(),
+                 entry.ground.height());
+    });
     return entry.ground;
 }
 
