@@ -18,6 +18,8 @@ say() { printf '%s\n' "$*"; }
 # fail MESSAGE [LOG [CODE]]: ends the script with the reason and the last lines of the log that has the details.
 fail() {
     printf '\nThis did not work: %s\n' "$1" >&2
+    # Of a full disk, the log below may have had no room to tell.
+    [ "$(df --output=avail . | tail -n 1)" -ge 1000 ] || printf 'The disk of %s is full.\n' "$PWD" >&2
     if [ -n "${2:-}" ] && [ -s "$2" ]; then
         printf 'The last lines of %s:\n' "$2" >&2
         tail -n 30 "$2" | sed 's/^/    /' >&2
