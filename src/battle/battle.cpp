@@ -65,6 +65,8 @@ Battle::Battle(BattleSetup setup, CharacterLink& link, Random& random, Tick now,
     for (Fighter& member : setup.members) fighters_.add(std::move(member));
     for (Monster& enemy : setup.enemies) fighters_.add(Fighter(std::move(enemy)));
     if (!fighters_.find(local_id_) || !local().is_member()) throw std::invalid_argument("a fight of other people");
+    // A fight may leave out whom it was told of: the enemy with a member's id.
+    if (fighters_.enemies().empty()) throw std::invalid_argument("a fight without enemies");
     fighters_.settle(now);
     lesson_ = lesson_for(*local().player());
     say_.fight_begins(now);

@@ -169,6 +169,26 @@ TEST_F(FightOnScreen, NoLeaderKeepsAnybodyFromClosingTheGame) {
     EXPECT_GT(now - began, 25s) << "a fight is no game that one closes when it goes badly";
 }
 
+// Her leader's client is his own work, and names an enemy like her.
+TEST_F(FightOnScreen, NoEnemyWithAFollowersNameEndsHerGame) {
+    Guest& ann = ground.join("Ann");
+    Seat& eve = ground.table().join("Eve");
+    ground.table().server->parties.join("Ann", "Eve");
+    for (const char* enemy : {R"({"player_id":"elk","id":"Ann"})", R"({"id":"elk"},{"id":"ann "})"}) {
+        eve.writes(fmt::format(R"({{"type":"battle_start","battle_id":"{}","enemies":[{}]}})", new_uuid(), enemy));
+        ground.pass(2s);
+        ASSERT_TRUE(ann.sees_fight()) << enemy;
+        EXPECT_EQ(ann.net().battle()->fighters().enemies().front().id(), "elk");
+    }
+    // And so does the server itself.
+    ann.hears({{"type", "battle_start"},
+               {"battle_id", "b_2"},
+               {"party", {"Eve", "Ann"}},
+               {"enemies", {json::object{{"id", "Ann"}}}}});
+    ground.pass(1s);
+    EXPECT_FALSE(ann.has_left());
+}
+
 TEST_F(FightOnScreen, WhoReadsLongerThanHisLeaderCatchesUpWithHim) {
     Guest &ann = ground.join("Ann"), &ben = ground.join("Ben");
     ann.lead(ben);

@@ -140,9 +140,13 @@ TEST_F(FightPackets, AHostileLeaderGetsNeitherAtHerBagNorAtHerFiles) {
     EXPECT_FALSE(screen.client.in_fight());
     EXPECT_EQ(screen.last_sent("player_update").at("data").at("x"), 3);
 
-    screen.client.receive({{"type", "battle_enemies"}, {"enemies", json::array(100'000, json::object{{"hp", 1}})}});
-    screen.hear(start("b_2"));
-    EXPECT_FALSE(screen.client.in_fight());
+    const json::object horde{{"type", "battle_enemies"}, {"enemies", json::array(100'000, json::object{{"hp", 1}})}};
+    const json::object friends{{"type", "battle_enemies"}, {"enemies", {{{"id", "Ann"}}, {{"id", "Ben"}}}}};
+    for (const json::object& enemies : {horde, friends}) {
+        screen.client.receive(enemies);
+        screen.hear(start("b_2"));
+        EXPECT_FALSE(screen.client.in_fight()) << "against nobody";
+    }
 }
 
 TEST_F(FightPackets, OnlyTheEndOfTheRunningFightCountsAndOnlyOnce) {

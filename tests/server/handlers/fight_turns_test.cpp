@@ -30,6 +30,28 @@ TEST(FightTurns, TheLeaderBeginsAndTheFastestFollow) {
     EXPECT_TRUE(t.server->parties.members("Dan").empty());
 }
 
+// Clients know an enemy by his "id", and would take one who has a member's for that member.
+TEST(FightTurns, AnEnemyIsTheSameOneForAll) {
+    FightTable t;
+    for (const auto& [told, known] : {std::pair{R"({"player_id":"elk","id":"Bob"})", "elk"},
+                                      {R"({"name":"Elk"},{"id":7})", "7 Elk"},
+                                      {R"({"id":" elk "},{"id":"ELK"},{"id":"elk","speed":9})", "elk"},
+                                      {R"({"id":" BOB "},{"player_id":"cid","id":"elk"},{"hp":5})", ""}}) {
+        SCOPED_TRACE(told);
+        t.forget();
+        t.ann.writes(fmt::format(R"({{"type":"battle_start","battle_id":"{}","enemies":[{}]}})", new_uuid(), told));
+        EXPECT_EQ(t.order(t.bob), *known ? fmt::format("[Ann] Bob Cid {}", known) : "");
+        if (!*known) continue;
+        std::vector<std::string> ids;
+        const json::array enemies = t.bob.last("battle_enemies").at("enemies").as_array();
+        for (const json::value& enemy : enemies) {
+            ids.push_back(json::value_to<std::string>(enemy.at("id")));
+        }
+        std::ranges::sort(ids);
+        EXPECT_EQ(join(ids, " "), known);
+    }
+}
+
 TEST(FightTurns, OnlyTheAnnouncementWaitsForThePause) {
     FightTable t;
     t.turn("Ann");

@@ -36,14 +36,19 @@ std::int64_t speed_of(const json::object& fighter, std::string_view other_key) {
 
 // ---- The enemies ----------------------------------------------------------------------------------------------------
 
-// Without those who would pass for a member.
+// Clients know an enemy by his "id" alone, so each gets his own there. Who has none, or would pass for a member or for
+// another enemy, stays out.
 json::array read_enemies(const Request& request, std::initializer_list<std::string_view> keys, const Names& members) {
     json::array enemies;
+    Names taken = members;
     for (const json::value& entry : enemy_list(request.packet, keys)) {
         if (!entry.is_object()) throw std::runtime_error("an enemy is no object");
-        const std::string id = fighter_id(&entry);
-        const auto is_him = [&](const std::string& member) { return equal_ignoring_case(member, trim(id)); };
-        if (std::none_of(members.begin(), members.end(), is_him)) enemies.push_back(entry);
+        const std::string id(trim(fighter_id(&entry)));
+        const auto is_his = [&](const std::string& other) { return equal_ignoring_case(other, id); };
+        if (id.empty() || std::ranges::any_of(taken, is_his)) continue;
+        enemies.push_back(entry);
+        enemies.back().get_object()["id"] = id;
+        taken.push_back(id);
     }
     return enemies;
 }
@@ -51,10 +56,9 @@ json::array read_enemies(const Request& request, std::initializer_list<std::stri
 Entrants living_enemies(const json::array& enemies) {
     Entrants living;
     for (const json::value& entry : enemies) {
-        std::string id = fighter_id(&entry);
-        if (id.empty() || int_or(entry.get_object(), "hp", 1) <= 0) continue;
-        std::erase_if(living, [&](const Fight::Entrant& earlier) { return earlier.id == id; });
-        living.push_back({std::move(id), speed_of(entry.get_object(), "speed"), &entry.get_object()});
+        const json::object& enemy = entry.get_object();
+        if (int_or(enemy, "hp", 1) <= 0) continue;
+        living.push_back({text_or(enemy, "id", ""), speed_of(enemy, "speed"), &enemy});
     }
     return living;
 }
