@@ -292,10 +292,13 @@ std::string write_readable_json(const json::value& value, std::size_t blanks) {
 std::string indent_json(std::string_view text, std::size_t blanks) {
     std::string result;
     result.reserve(text.size() * 3 / 2);
-    std::size_t depth = 0;
-    const auto new_line = [&] { result.append(1, '\n').append(depth * blanks, ' '); };
+    std::size_t depth = 0, i = 0;
+    // Lists within lists could become a hundred times as long. What people look into stays far below this.
+    const auto new_line = [&] {
+        if (result.size() < 3 * i + 10'000) result.append(1, '\n').append(depth * blanks, ' ');
+    };
     bool in_string = false;
-    for (std::size_t i = 0; i < text.size(); ++i) {
+    for (; i < text.size(); ++i) {
         const char c = text[i];
         if (in_string) {
             result += c;

@@ -6,6 +6,7 @@
 #include <cmath>
 
 #include "base/random.h"
+#include "base/text.h"
 
 namespace qm {
 namespace {
@@ -35,6 +36,12 @@ TEST(Json, IsLaidOutForPeople) {
     EXPECT_EQ(write_readable_json(value, 2),
               "{\n  \"a\": [\n    0.5,\n    \"x,{\\\"é\"\n  ],\n  \"b\": {},\n  \"c\": []\n}");
     EXPECT_EQ(write_readable_json("\xFF", 2), "\"?\"");
+
+    const std::string ones = replace_all(std::string(50'000, '1'), "1", "1,") + '1';
+    const std::string deep = std::string(60, '[') + ones + std::string(60, ']');
+    const std::string laid_out = indent_json(deep, 4);
+    EXPECT_LT(laid_out.size(), 3 * deep.size() + 11'000);
+    EXPECT_EQ(write_json(parse_json(laid_out)), deep);
 }
 
 TEST(Json, RefusesWhatIsNoJson) {
