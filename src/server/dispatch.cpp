@@ -108,7 +108,7 @@ constexpr std::array PACKET_ROUTES{
     PacketRoute{"friend_decline", handle_friend_decline},
 
     PacketRoute{"party_invite", handle_party_invite},
-    PacketRoute{"party_invite_accept", handle_party_invite_accept},
+    PacketRoute{"party_invite_accept", handle_party_invite_accept, SHORT, FOR_THE_STANDING, FOR_ITS_TIME},
     PacketRoute{"party_invite_decline", handle_party_invite_decline},
     PacketRoute{"party_kick", handle_party_kick},
     PacketRoute{"party_leave", handle_party_leave},

@@ -1,10 +1,12 @@
 #include "server/game/character_news.h"
 
 #include <algorithm>
+#include <map>
 
 #include "rules/status.h"
 #include "server/game/companions.h"
 #include "server/game/game_server.h"
+#include "server/game/work.h"
 #include "server/realm/public_record.h"
 
 namespace qm {
@@ -72,6 +74,26 @@ void add_known(json::object& fields, const PlayerRecord& player, const json::obj
     }
 }
 
+// ---- To friends -----------------------------------------------------------------------------------------------------
+
+// Nobody who plays has so much. Whoever has made up more keeps the largest of it to himself, until he changes it.
+json::object known_to_party(const PlayerRecord& player) {
+    constexpr std::size_t MOST_BYTES = 30'000;
+    std::multimap<std::size_t, std::string_view> by_size;
+    for (const auto& field : player.fields()) {
+        if (who_hears_of(field.key()) < HeardBy::party) continue;
+        by_size.emplace(written_size(field.value(), MOST_BYTES), field.key());
+    }
+    json::object known;
+    std::size_t size = 0;
+    for (const auto& [bytes, key] : by_size) {
+        size += bytes;
+        if (size > MOST_BYTES) break;
+        known[key] = player.fields().at(key);
+    }
+    return known;
+}
+
 } // namespace
 
 void tell_of(GameServer& server, const PlayerRecord& player, const json::object& fields, bool himself) {
@@ -104,15 +126,20 @@ void tell_of_report(GameServer& server, PlayerRecord& player, const json::object
     send(server, player, std::move(news));
 }
 
-void make_known_to_party(GameServer& server, const PlayerRecord& newcomer) {
+void make_known_to_party(GameServer& server, const PlayerRecord& newcomer, const PlayerRecord& inviter) {
     const auto whole_state = [&](const PlayerRecord& player) {
-        return EncodedPacket(server.progress_update(player, heard_fields(player.fields(), HeardBy::party)));
+        return EncodedPacket(server.progress_update(player, known_to_party(player)));
     };
-    const EncodedPacket himself = whole_state(newcomer);
-    for (const PlayerRecord* other : companions_of(server, newcomer.name())) {
-        server.outbox.send_to(other->name(), himself);
-        server.outbox.send_to(newcomer.name(), whole_state(*other));
+    const std::vector<PlayerRecord*> companions = companions_of(server, newcomer.name());
+    {
+        const Work newcomers(server, newcomer.session);
+        const EncodedPacket himself = whole_state(newcomer);
+        for (const PlayerRecord* other : companions) server.outbox.send_to(other->name(), himself);
     }
+    // What many others have made up would silence the newcomer for seconds. And who only stands by pays for nobody's
+    // coming and going.
+    const Work inviters(server, inviter.session);
+    for (const PlayerRecord* other : companions) server.outbox.send_to(newcomer.name(), whole_state(*other));
 }
 
 } // namespace qm

@@ -22,7 +22,7 @@ void tell_of_report(GameServer& server, PlayerRecord& player, const json::object
                     std::optional<std::int64_t> seq);
 
 // Makes somebody who has just joined a party and its other members known to each other: until now they have heard what
-// strangers hear.
-void make_known_to_party(GameServer& server, const PlayerRecord& newcomer);
+// strangers hear. He pays for what they hear of him, and whoever has invited him for what he hears of them.
+void make_known_to_party(GameServer& server, const PlayerRecord& newcomer, const PlayerRecord& inviter);
 
 } // namespace qm

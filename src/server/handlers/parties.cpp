@@ -142,7 +142,7 @@ void handle_party_invite_accept(const Request& request) {
         show_departure(server, invitee, *departure);
     }
     const std::string leader = server.parties.leader_of(invitee);
-    make_known_to_party(server, request.player);
+    make_known_to_party(server, request.player, *inviter);
     show_party(server, leader);
     say(server, leader, invitee + " has joined your party.");
     say(server, invitee, "You have joined " + leader + "'s party.");

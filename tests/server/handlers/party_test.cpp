@@ -200,6 +200,36 @@ TEST(Party, RevisionsOnlyRise) {
     }
 }
 
+// Whoever has invited him pays for it, and nobody who only stands by.
+TEST(Party, WhatManyMembersHaveMadeUpSilencesNoNewcomer) {
+    json::object tale;
+    for (int i = 0; i < 185; ++i) tale[fmt::format("p{}", i)] = json::object{{"t", std::string(900, 'x')}};
+    Table table;
+    Seat &eve = table.join("Eve"), &ann = table.join("Ann"), &bob = table.join("Bob");
+    invite(eve, bob);
+    Seat* pal = nullptr;
+    for (int i = 0; i < 30; ++i) {
+        pal = &table.join(fmt::format("Pal{}", i));
+        table.server->parties.join(pal->name, "Eve");
+        pal->record().set("professions", tale);
+    }
+    table.pass(1min);
+    const auto left = [&](const Seat& seat) { return table.server->sessions.find(seat.id)->allowance.left(); };
+    const double bobs = left(bob), eves = left(eve);
+    ann.clear();
+    invite(eve, ann);
+    EXPECT_EQ(ann.heard("player_update").size(), 32U) << "each member, and herself";
+    EXPECT_LT(ann.bytes->size(), 40 * 30'000U);
+    EXPECT_GT(left(ann), 0.5);
+    EXPECT_EQ(left(bob), bobs);
+    EXPECT_LT(left(eve), eves);
+
+    // What was left out of it comes when it changes.
+    ann.clear();
+    pal->says({{"type", "player_update"}, {"data", {{"progress_only", true}, {"professions", {{"Mining", 2}}}}}});
+    EXPECT_TRUE(ann.last("player_update").at("data").as_object().contains("professions"));
+}
+
 TEST(Party, InvitationsAreCheckedAndEnd) {
     Table table;
     Seat &ann = table.join("Ann"), &bob = table.join("Bob"), &cid = table.join("Cid"), &dan = table.join("Dan");

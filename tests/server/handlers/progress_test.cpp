@@ -1,6 +1,7 @@
 // What clients report of their characters: what the record takes, and what the others hear of it.
 #include <map>
 
+#include "base/readable_json.h"
 #include "characters/character_keys.h"
 #include "characters/skill_points.h"
 #include "characters/snapshot.h"
@@ -377,9 +378,11 @@ TEST_F(Progress, TheRichestHonestPlayerKeepsAllOfHis) {
     rich.gold = 999'999'999;
     rich.jobclass = "Mage";
     for (const CatalogueEntry& entry : item_catalogue()) rich.inventory.add(*entry.item, 999);
+    const auto words = [](const CatalogueEntry& entry) { return written_size(entry.item->to_dict()); };
     for (std::size_t slot = 0; slot < GEAR_SLOT_COUNT; ++slot) {
-        rich.gear[static_cast<GearSlot>(slot)] = *find_item("Mana Ring");
+        rich.gear[static_cast<GearSlot>(slot)] = *std::ranges::max_element(item_catalogue(), {}, words)->item;
     }
+    for (const std::string_view skill : SKILLS) add_xp(rich.professions, skill, 1'000'000'000);
     for (const SkillTreeNode* node : list_nodes()) rich.skill_tree_ranks.set(node->id, node->max_ranks);
     guarantee_abilities(rich);
     for (int enemy = 0; enemy < 100; ++enemy) {
@@ -394,6 +397,21 @@ TEST_F(Progress, TheRichestHonestPlayerKeepsAllOfHis) {
     }
     EXPECT_LT(ann.record().size(), LARGEST_RECORD / 2);
     std::cout << "The richest record has " << ann.record().size() << " bytes.\n";
+
+    EXPECT_FALSE(contains(indent_json(ann.record().to_text(), 4), ",\"")) << "her file has two fields in a line";
+
+    // And whoever joins her party hears all of it that friends hear.
+    stranger.clear();
+    ann.says({{"type", "party_invite"}, {"target", "Tam"}});
+    stranger.says({{"type", "party_invite_accept"}, {"to", "Ann"}});
+    json::object told;
+    for (const json::object& packet : stranger.heard("player_update")) {
+        if (text_or(packet, "player_id", "") == "Ann") told = packet.at("data").as_object();
+    }
+    for (const auto& [key, value] : ann.record().fields()) {
+        EXPECT_TRUE(who_hears_of(key) < HeardBy::party || told.contains(key)) << key;
+    }
+    std::cout << "A friend hears " << written_size(told) << " bytes of her.\n";
 }
 
 TEST_F(SkillTree, ReportsFromBeforeARespecByTheStaffAreRefused) {
