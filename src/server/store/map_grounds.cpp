@@ -4,6 +4,7 @@
 
 #include "base/log.h"
 #include "base/numbers.h"
+#include "rules/gathering.h"
 #include "server/common/map_names.h"
 
 namespace qm {
@@ -28,7 +29,9 @@ MapGround::MapGround(const MapDocument& map, const std::vector<Tile>& people) : 
     mark_ways_out(people);
     for (const auto& [x, y, cell] : map.interactive()) {
         if (const DoorCell* door = cell.door()) marks_[place({x, y})] |= door->open ? DOOR | OPEN_DOOR : DOOR;
-        if (const NodeCell* node = cell.node()) {
+        const NodeCell* node = cell.node();
+        const Practice* practice = node ? practice_of(node->skill) : nullptr;
+        if (practice && practice->gathers()) { // an anvil is never empty
             rests_.append(x, y, std::chrono::milliseconds(std::max(node->respawn_ms, node->failure_ms)));
         }
     }

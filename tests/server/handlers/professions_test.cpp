@@ -59,10 +59,11 @@ TEST_F(Gathering, NobodyEmptiesANodeFromAfar) {
     }
 }
 
-TEST_F(Gathering, OnlyRealNodesAreEmptyAndNoLongerThanTheirMapSays) {
+TEST_F(Gathering, OnlyWhatOneGathersIsEmptyAndNoLongerThanItsMapSays) {
     fs::create_directories(table.folder / "data/maps");
-    write_atomically(table.folder / "data/maps/wendlemoor.json",
-                     R"({"width": 9, "height": 9, "interactive": [[0, {"skill": "Mining", "respawn_ms": 90000}]]})");
+    write_atomically(
+        table.folder / "data/maps/wendlemoor.json",
+        R"({"width": 9, "height": 9, "interactive": [[0, {"skill": "Mining", "respawn_ms": 90000}, {"skill": "Smithing"}]]})");
     table.pass(5s); // the server sees the new map
     ann.record().stand_at(1, 1);
     for (const auto& [key, minutes] : {std::pair{"wendlemoor:1:0", 1.5}, {"wendlemoor:2:0", 0.0}, {"oak", 0.0}}) {
