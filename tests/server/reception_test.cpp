@@ -101,7 +101,10 @@ TEST(Reception, ReadsNoTableThatNoCharacterHas) {
 
 TEST(Reception, WhoeverKnocksAllTheTimeHoldsUpNobodyAndFillsNoLog) {
     const KeptLog log;
-    Table table;
+    ServerSettings settings;
+    settings.patch_exe = "build.bin";
+    Table table(settings);
+    write_atomically(table.folder / "build.bin", "the game");
     table.join("Ann").leaves();
     Seat& ann = table.connect("10.0.0.1");
     ann.says({{"type", "login"}, {"username", "Ann"}, {"password", "secret"}, {"version", "1.0"}});
@@ -109,12 +112,16 @@ TEST(Reception, WhoeverKnocksAllTheTimeHoldsUpNobodyAndFillsNoLog) {
         Seat& eve = table.connect("10.0.0.1");
         eve.says({{"type", "login"}, {"username", "nobody_here"}, {"password", "x"}});
         EXPECT_FALSE(eve.heard("login_result").empty());
+        for (const char* type : {"version_request", "download_request"}) eve.says({{"type", type}});
+        EXPECT_FALSE(eve.heard("download_complete").empty());
         eve.leaves();
     }
     EXPECT_TRUE(table.reception->may_speak(ann.id));
     table.pass(61s);
     EXPECT_LT(log.count("User not registered"), 40);
     EXPECT_LT(log.count("Client connected"), 40);
+    EXPECT_LT(log.count("Served version_info"), 40);
+    EXPECT_LT(log.count("Streaming build.bin"), 40);
     EXPECT_EQ(log.count("more connections from 10.0.0.1"), 1);
 }
 

@@ -12,6 +12,12 @@ namespace {
 
 constexpr std::size_t CHUNK_BYTES = 65'536;
 
+// Whoever comes again and again would fill the log.
+template <class... Args>
+void note(const Session& session, fmt::format_string<Args...> format, Args&&... args) {
+    if (session.is_noted) log_line(format, std::forward<Args>(args)...);
+}
+
 // One client's way through the file. Only one chunk waits at a time: the next one is read when his queue is short.
 struct Download {
     SessionId session;
@@ -45,7 +51,7 @@ void send_next(GameServer& server, const std::shared_ptr<Download>& download) {
             Session* session = server.sessions.find(download->session);
             if (!session) return;
             if (chunk.failed) {
-                log_line("[PATCH][ERR] streaming failed: {}", download->name);
+                note(*session, "[PATCH][ERR] streaming failed: {}", download->name);
                 server.outbox.send(*session,
                                    json::object{{"type", "error"},
                                                 {"message", "Server failed while streaming: the file cannot be read"}});
@@ -60,7 +66,7 @@ void send_next(GameServer& server, const std::shared_ptr<Download>& download) {
             const std::string digest = download->digest.finish();
             server.outbox.send(
                 *session, json::object{{"type", "download_complete"}, {"file", download->name}, {"sha256", digest}});
-            log_line("[PATCH] Completed streaming {} {}", download->name, digest);
+            note(*session, "[PATCH] Completed streaming {} {}", download->name, digest);
             end(server, *session);
         });
 }
@@ -80,12 +86,12 @@ void handle_version_request(const Visit& visit) {
             session,
             json::object{
                 {"type", "version_info"}, {"version", version}, {"file", file}, {"size", size}, {"sha256", digest}});
-        log_line("[PATCH] Served version_info version={} file={} size={} sha256={}", version, file, size,
-                 digest.empty() ? "<none>" : digest.substr(0, 12) + "...");
+        note(session, "[PATCH] Served version_info version={} file={} size={} sha256={}", version, file, size,
+             digest.empty() ? "<none>" : digest.substr(0, 12) + "...");
     };
     if (!patch) {
-        log_line("[PATCH][ERR] Patch binary missing (looked for {}); reporting size=0.",
-                 server.updates.configured_patch());
+        note(visit.session, "[PATCH][ERR] Patch binary missing (looked for {}); reporting size=0.",
+             server.updates.configured_patch());
         return answer(visit.session, configured, 0, "");
     }
 
@@ -106,7 +112,7 @@ void handle_download_request(const Visit& visit) {
     const auto patch = server.updates.patch_file();
     if (!patch) {
         const std::string& missing = server.updates.configured_patch();
-        log_line("[PATCH][ERR] File not found for download: {}", missing);
+        note(visit.session, "[PATCH][ERR] File not found for download: {}", missing);
         server.outbox.send(visit.session, json::object{{"type", "error"}, {"message", "File not found: " + missing}});
         return;
     }
@@ -118,8 +124,9 @@ void handle_download_request(const Visit& visit) {
     visit.session.on_hold = true;
     visit.session.channel->be_modest();
     // Whoever has to wait has got his "download_start", and the world's clock tells him that he isn't forgotten.
-    const auto begin = [&server, id = visit.session.id, peer = visit.session.peer, name, patch] {
-        log_line("[PATCH] Streaming {} to {}", name, peer);
+    const auto begin = [&server, id = visit.session.id, name, patch] {
+        if (const Session* session = server.sessions.find(id))
+            note(*session, "[PATCH] Streaming {} to {}", name, session->peer);
         const auto download = std::make_shared<Download>(Download{.session = id, .name = name});
         download->file.open(*patch, std::ios::binary);
         send_next(server, download);
