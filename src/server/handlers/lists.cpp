@@ -62,42 +62,49 @@ std::int64_t share_of_the_line(const Sessions& sessions, std::size_t bytes) {
     return static_cast<std::int64_t>(bytes * HOMES / std::max(HOMES, homes.size()));
 }
 
-// What the lists of his address have left, and his own. The server's own machine may stand for all players of a tunnel.
-std::pair<Purse&, Purse&> purses_of(Purses& purses, const Session& asker) {
+// The server's own machine may stand for all players of a tunnel.
+AwaitedList awaited(Purses& purses, const Session& asker, Kind kind) {
     const std::string& one = asker.logged_in() ? asker.player : asker.ip;
     const std::string& home = is_this_machine(asker.ip) ? one : asker.ip;
-    return {*purses.of("lists to " + home, Purses::LISTS_OF_ONE), *purses.of("lists of " + one, Purses::LISTS_OF_ONE)};
+    return {asker.id, kind, purses.of("lists to " + home, Purses::LISTS_OF_ONE),
+            purses.of("lists of " + one, Purses::LISTS_OF_ONE)};
 }
 
 // Nobody waits for somebody who asks without end, since that one has had more, and so has his address.
 void send_long_lists(GameServer& server, Moment now) {
     std::vector<AwaitedList>& lists = server.awaited_lists;
-    Purses& purses = server.sessions.purses;
-    const auto left = [&](const AwaitedList& list) {
-        const auto& [home, own] = purses_of(purses, *server.sessions.find(list.client));
-        return list.kind == Kind::players ? std::pair(INT64_MIN, INT64_MIN) : std::pair(home.left, own.left);
+    const auto left = [](const AwaitedList& list) {
+        return list.kind == Kind::players ? std::pair(INT64_MIN, INT64_MIN)
+                                          : std::pair(list.home->left, list.own->left);
     };
-    const std::shared_ptr<Purse> shared = purses.of("all the lists", Purses::LISTS);
+    const std::shared_ptr<Purse> shared = server.sessions.purses.of("all the lists", Purses::LISTS);
     while (shared->is_open()) {
         const auto next = std::ranges::max_element(lists, {}, left);
         if (next == lists.end() || next->kind == Kind::players) return;
-        Session& asker = *server.sessions.find(next->client);
-        const std::string line = long_list(server, asker, next->kind, now);
+        const AwaitedList list = *next;
         lists.erase(next);
+        Session& asker = *server.sessions.find(list.client);
+        const std::string line = long_list(server, asker, list.kind, now);
         server.outbox.send(asker, line);
         shared->take(share_of_the_line(server.sessions, line.size()));
-        const auto& [home, own] = purses_of(purses, asker);
-        for (Purse* purse : {&home, &own}) purse->take(static_cast<std::int64_t>(line.size()));
+        for (const auto& purse : {list.home, list.own}) purse->take(static_cast<std::int64_t>(line.size()));
     }
 }
 
 // Whether it is sent at once.
 bool ask_for(GameServer& server, const Session& asker, Kind kind, Moment now) {
-    const AwaitedList list{asker.id, kind};
-    const auto is_awaited = [&] { return std::ranges::count(server.awaited_lists, list) > 0; };
-    if (!is_awaited()) server.awaited_lists.push_back(list);
+    std::vector<AwaitedList>& lists = server.awaited_lists;
+    const auto find = [&] {
+        return std::ranges::find_if(lists, [&](const auto& one) { return one.client == asker.id && one.kind == kind; });
+    };
+    AwaitedList asked = awaited(server.sessions.purses, asker, kind);
+    if (const auto earlier = find(); earlier != lists.end()) {
+        *earlier = std::move(asked); // he may have logged in since
+    } else {
+        lists.push_back(std::move(asked));
+    }
     send_awaited_lists(server, now);
-    return !is_awaited();
+    return find() == lists.end();
 }
 
 } // namespace

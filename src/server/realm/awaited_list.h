@@ -1,6 +1,9 @@
 #pragma once
 
+#include <memory>
+
 #include "server/common/session_id.h"
+#include "server/lines/allowance.h"
 
 namespace qm {
 
@@ -10,7 +13,8 @@ struct AwaitedList {
 
     SessionId client;
     Kind kind;
-    bool operator==(const AwaitedList&) const = default;
+    // What the lists of his address have left, and his own. They are at hand, since hundreds may wait.
+    std::shared_ptr<Purse> home, own;
 };
 
 } // namespace qm
