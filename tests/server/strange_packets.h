@@ -4,6 +4,7 @@
 
 #include <array>
 #include <cmath>
+#include <span>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -105,19 +106,20 @@ inline constexpr std::string_view COMMANDS =
     "/reject_sprite Bob;/reload;/give Bob Potion 2;/take Bob Potion 1;/setlevel Ann 5;/setexp Ann 5;/respec Ann;"
     "/summonall;/jail Bob;/unjail Bob;/godmode;/encounter";
 
-// What comes from a client that somebody has written to see what happens: any packet, whole, damaged or so large that
-// it hurts, about anybody. The same seed says the same.
+// What comes from a client or a server that somebody has written to see what happens: any packet, whole, damaged or so
+// large that it hurts, about anybody. The same seed says the same.
 class StrangePackets {
 public:
-    explicit StrangePackets(std::uint64_t seed, std::vector<std::string> names = {"Ann", "Bob"})
-        : random_(seed), names_(std::move(names)) {
-        for (std::size_t& favourite : favourites_) favourite = pick(std::size(PACKETS));
+    explicit StrangePackets(std::uint64_t seed, std::vector<std::string> names = {"Ann", "Bob"},
+                            std::span<const char* const> packets = PACKETS)
+        : random_(seed), names_(std::move(names)), packets_(packets) {
+        for (std::size_t& favourite : favourites_) favourite = pick(packets_.size());
     }
 
     std::string packet() {
-        if (random_.chance(0.2)) return command();
+        if (packets_.data() == PACKETS && random_.chance(0.2)) return command();
         std::string text =
-            PACKETS[random_.chance(0.5) ? favourites_[pick(favourites_.size())] : pick(std::size(PACKETS))];
+            packets_[random_.chance(0.5) ? favourites_[pick(favourites_.size())] : pick(packets_.size())];
         for (const char* somebody : {"\"Ann\"", "\"Bob\""}) text = replace_all(text, somebody, '"' + anybody() + '"');
         json::value packet = parse_json(text);
         if (random_.chance(0.1)) {
@@ -251,6 +253,7 @@ private:
 
     Random random_;
     std::vector<std::string> names_;
+    std::span<const char* const> packets_;
     // Said again and again: some harm only comes of the same few packets in many orders.
     std::array<std::size_t, 5> favourites_{};
 };

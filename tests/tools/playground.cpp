@@ -138,6 +138,7 @@ Playground::Playground() : parts_(std::make_unique<Parts>()) {
 }
 
 Playground::~Playground() {
+    if (!is_honest) return;
     EXPECT_THAT(table().left_of_limits(), testing::Each(testing::Pair(testing::_, testing::Ge(Table::HONEST))));
 }
 

@@ -56,6 +56,9 @@ public:
     // Lets time pass for everybody. Only the last frame of it is drawn.
     void pass(std::chrono::milliseconds time);
 
+    // Whether its guests have to leave half of each limit, as honest ones do.
+    bool is_honest = true;
+
     // The server (server/table.h), for the few tests that must look inside.
     Table& table();
     // How many lines of the log, the server's and the clients', had this in them.
