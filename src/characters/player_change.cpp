@@ -151,7 +151,8 @@ json::object fields_after(const PlayerChange& change, const json::object& snapsh
     if (bag && !change.items.empty()) {
         BagChanges items;
         add_items(items, change);
-        items.apply(fields.emplace("inventory", *bag).first->value().get_array());
+        // The change may bring a new one, or what is none.
+        if (json::array* after = fields.emplace("inventory", *bag).first->value().if_array()) items.apply(*after);
     }
     return fields;
 }

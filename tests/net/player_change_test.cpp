@@ -35,7 +35,12 @@ TEST(OwnCharacter, AChangeOfTheBagLeavesAloneWhatThisProgramCantRead) {
     // A seller's record may only name his item, as an operator has written it.
     screen.hear(R"({"type":"player_change","n":1,"items":[{"item":{"name":"Potion"},"quantity":2}]})");
     EXPECT_EQ(ann->inventory.unreadable, unreadable);
-    EXPECT_EQ(ann->inventory.stacks, (std::vector<StackedItem>{{*find_item("Potion"), 2}}));
+    const std::vector<StackedItem> potions{{*find_item("Potion"), 2}};
+    EXPECT_EQ(ann->inventory.stacks, potions);
+
+    screen.hear(
+        R"({"type":"player_change","n":2,"items":[{"item":{"name":"Wax"},"quantity":2}],"set":{"inventory":7}})");
+    EXPECT_EQ(ann->inventory.stacks, potions) << "that is no bag";
 }
 
 TEST(OwnCharacter, NoUpdateBringsOldBelongingsBack) {
