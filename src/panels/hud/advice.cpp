@@ -5,6 +5,7 @@
 #include <algorithm>
 
 #include "base/text.h"
+#include "characters/equipment.h"
 #include "characters/skill_points.h"
 #include "net/network_client.h"
 #include "play/play.h"
@@ -16,6 +17,28 @@ namespace {
 
 constexpr std::int64_t KNOWS_DOORS_FROM = 4; // level
 
+// For who has nothing in his hand. He may have bought a weapon already: of several he hears of the one that he can hold
+// first.
+std::string way_to_a_weapon(const Play& play) {
+    const Player& me = play.player();
+    const Item* weapon = nullptr;
+    std::int64_t from_level = 0;
+    for (std::size_t i = 0; i < me.inventory.stacks.size(); ++i) {
+        const Item& item = me.inventory.stacks[i].item;
+        Player old_enough = me;
+        old_enough.level = std::max(me.level, item.level_req);
+        equip_item(old_enough, i);
+        if (!old_enough.gear[GearSlot::weapon] || (weapon && from_level <= old_enough.level)) continue;
+        weapon = &item;
+        from_level = old_enough.level;
+    }
+    if (weapon && from_level > me.level)
+        return fmt::format("You can hold your {} from level {} on.", weapon->name, from_level);
+    if (weapon) return fmt::format("Your {} is still in your bag! Menu > Inventory: put it on.", weapon->name);
+    const Townsman* seller = play.world.people().with_role("weapon_shop");
+    return "You have no weapon yet!" + (seller ? fmt::format(" {} in town sells them.", seller->name) : "");
+}
+
 // What somebody lacks who goes where the monsters are for the first time. Empty when he is ready for them.
 std::string lacking(const Play& play) {
     const Player& me = play.player();
@@ -24,11 +47,7 @@ std::string lacking(const Play& play) {
     std::vector<std::string> needs;
     if (me.magic.empty() && me.skills.empty() && get_skill_points_available(me) > 0)
         needs.push_back("You have learned nothing yet! Menu > Skills: your first skill point waits there.");
-    if (!me.gear[GearSlot::weapon]) {
-        const Townsman* seller = play.world.people().with_role("weapon_shop");
-        needs.push_back("You have no weapon yet!" +
-                        (seller ? fmt::format(" {} in town sells them.", seller->name) : ""));
-    }
+    if (!me.gear[GearSlot::weapon]) needs.push_back(way_to_a_weapon(play));
     return join(needs, " ");
 }
 
