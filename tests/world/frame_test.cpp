@@ -147,6 +147,31 @@ TEST(WorldFrame, ACrownHidesWhoStandsUnderItAndNobodyBeforeIt) {
     }
 }
 
+// Behind Reke stands Ann, who is a green square, and behind her another crown.
+TEST(WorldFrame, WhoStandsUnderACrownHidesAllThatIsBehindHim) {
+    SmallTown town;
+    json::value map = parse_json(map_text("town", std::vector<std::string>(9, std::string(20, '.'))));
+    json::array crown(9, json::array(20, 0));
+    for (const std::size_t y : {0, 2}) crown[y].as_array()[12] = {{"tileset", "tiles.png"}, {"index", 3}};
+    map.as_object()["object5"] = std::move(crown);
+    town.write("maps/town.json", write_json(map));
+    town.enter("town", {12, 1});
+    town.pass(16ms);
+    SoftwareCanvas canvas(town.screen);
+    town.world->draw(canvas);
+    Camera camera;
+    camera.place(town.world->map().document(), {12, 1}, town.screen);
+    const View view(town.world->map().document(), camera, town.screen);
+    const Image picture = canvas.take();
+    const auto seen_on = [&](int x, int y) {
+        const Rect tile = view.tile(x, y);
+        return to_rgba(picture.at(tile.centre().x, tile.bottom() - 4));
+    };
+    EXPECT_EQ(seen_on(12, 0), Rgba(200, 200, 200));
+    EXPECT_EQ(seen_on(12, 1), Rgba(200, 200, 200));
+    EXPECT_EQ(seen_on(12, 2), Rgba(90, 80, 70)) << "the crown hangs before him";
+}
+
 TEST(WorldFrame, AQuietFrameMakesNoImageAndRendersNoText) {
     SmallTown town;
     town.enter("town", {12, 3});

@@ -17,6 +17,9 @@ namespace {
 constexpr int PLAYER_LOWER = 3;    // pixels that players stand nearer than the people of the game
 constexpr int FAMILIAR_HOVERS = 6; // pixels above its shadow
 constexpr Rgb AFTERIMAGE_TINT{80, 160, 255};
+// How far somebody reaches up beyond his own tile at most, in pixels of the map, and with an aura or afterimages. To
+// the other sides it is half as far.
+constexpr int REACH = 64, LONG_REACH = 192;
 
 // Somebody to be drawn; one of them is set.
 struct Someone {
@@ -25,6 +28,10 @@ struct Someone {
     const Townsman* townsman = nullptr;
     const Familiar* familiar = nullptr;
     const MapMonster* monster = nullptr;
+
+    int reach() const {
+        return player && (player->player->look.aura_enabled || !player->trail.ghosts().empty()) ? LONG_REACH : REACH;
+    }
 };
 
 Point ground_of(const View& view, Point corner, int lower) {
@@ -118,14 +125,41 @@ bool is_seen(const Scene& scene, const Townsman& townsman) {
 
 namespace {
 
-// Whether something hangs over the one who stands here. Where upright things reach over their neighbours, nobody can
-// tell, and it counts as so everywhere.
-bool is_beneath(const FrameContext& frame, Point ground) {
+// Whether something hangs over a tile. Where upright things reach over their neighbours, nobody can tell, and it counts
+// as so everywhere.
+bool is_covered(const FrameContext& frame, Point tile) {
     const MapDocument& map = frame.document();
-    const Point tile = frame.view.tile_at(ground);
     if (has_upright_tiles(map, above_layers()) || !map.contains(tile.x, tile.y)) return true;
     return std::ranges::any_of(above_layers(),
                                [&](PictureLayer layer) { return bool(map.tile(layer, tile.x, tile.y)); });
+}
+
+// Of the tiles into which somebody reaches who stands under something, those whose cover hides him, or the others, in
+// few rectangles.
+std::vector<Rect> tiles_around(const FrameContext& frame, Point own, int reach, bool hidden) {
+    std::vector<Rect> parts;
+    const int tile_size = frame.document().tile_size();
+    const int up = (reach + tile_size - 1) / tile_size, aside = (up + 1) / 2;
+    const Rect all{own.x - aside, own.y - up, 2 * aside + 1, up + 1 + aside};
+    int open = own.y - 1; // the free row at his back: whatever hangs beyond it, he stands before
+    while (open >= all.y && is_covered(frame, {own.x, open})) --open;
+    const auto belongs = [&](int x, int y) { return (y >= open && is_covered(frame, {x, y})) == hidden; };
+    for (int y = all.y; y < all.bottom(); ++y) {
+        for (int x = all.x; x < all.right(); ++x) {
+            if (!belongs(x, y)) continue;
+            Rect row{x, y, 1, 1};
+            while (row.right() < all.right() && belongs(row.right(), y)) ++row.w;
+            x = row.right();
+            const auto above = std::ranges::find_if(
+                parts, [&](const Rect& part) { return part.bottom() == y && part.x == row.x && part.w == row.w; });
+            if (above == parts.end()) {
+                parts.push_back(row);
+            } else {
+                ++above->h;
+            }
+        }
+    }
+    return parts;
 }
 
 void draw_everybody(const FrameContext& frame, bool beneath) {
@@ -150,13 +184,12 @@ void draw_everybody(const FrameContext& frame, bool beneath) {
             everybody.push_back({.ground = ground_of(frame.view, corner, 0), .townsman = &townsman});
     }
     add_monsters(frame, nearby, everybody);
-    std::erase_if(everybody, [&](const Someone& one) { return is_beneath(frame, one.ground) != beneath; });
     // Of those who stand on one tile, the player at this screen hides the others.
     std::ranges::stable_sort(everybody, {}, [&](const Someone& one) {
         return std::pair(one.ground.y, one.player && one.player->player->id == frame.scene.local_id);
     });
     AuraPainter auras(frame);
-    for (const Someone& one : everybody) {
+    const auto draw = [&](const Someone& one) {
         guarded("[ACTOR][DRAW][ERR]", [&] {
             if (one.player) {
                 draw_player(frame, *one.player, one.ground, auras);
@@ -168,6 +201,19 @@ void draw_everybody(const FrameContext& frame, bool beneath) {
                 draw_townsman(frame, *one.townsman, one.ground);
             }
         });
+    };
+    for (const Someone& one : everybody) {
+        const Point tile = frame.view.tile_at(one.ground);
+        if (!is_covered(frame, tile)) {
+            if (!beneath) draw(one);
+            continue;
+        }
+        // What hangs there hides him. Beside it he hides those behind him, who may stand before it.
+        for (const Rect& part : tiles_around(frame, tile, one.reach(), beneath)) {
+            const Clip within(frame.canvas, frame.view.to_screen(Rect{part.x * tile_size, part.y * tile_size,
+                                                                      part.w * tile_size, part.h * tile_size}));
+            draw(one);
+        }
     }
 }
 

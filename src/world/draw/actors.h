@@ -5,7 +5,8 @@
 namespace qm {
 
 // Everybody on the map, the one who stands further back first, each on his shadow. A crown, an arch or a roof hides
-// those on whose own tile it hangs, and stands behind whoever is before it: so they are drawn in two stages.
+// those on whose own tile it hangs, and stands behind whoever is before it: so they are drawn in two stages. Of whoever
+// is hidden, the second one draws what looks out.
 void draw_those_beneath(const FrameContext& frame);
 void draw_those_before(const FrameContext& frame);
 
