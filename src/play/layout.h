@@ -16,6 +16,7 @@ struct Layout {
     int bar_top = 0;        // 0: there is no bar
     Rect condition;         // the player's name, hit points and mana
     int touch_top = 0;      // of the row of round buttons; 0: there is none
+    Rect right_thumb;       // the round buttons that lie under it; empty without a touch screen
     Rect minimap;           // empty while it is hidden
     int speech_top = 0;     // of a spoken line with its speaker's face; 0: nobody speaks
     int banner_bottom = 0;  // 0: nothing is announced
@@ -38,6 +39,8 @@ struct Layout {
         return shows_quests() ? std::min(centred, quests.x - 6 - width) : centred;
     }
     bool shows_quests() const { return !quests.empty() && !modal; }
+    // Where something ends on the right that reaches down to the round buttons.
+    int beside_thumb(int right) const { return right_thumb.empty() ? right : std::min(right, right_thumb.x - 8); }
     // Where the free part of the screen ends.
     int floor() const { return std::min(bar_top > 0 ? bar_top : screen.h, touch_top > 0 ? touch_top : screen.h); }
     // A panel in the middle of the free part of the screen, made smaller where it wouldn't fit.

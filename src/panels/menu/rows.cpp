@@ -44,10 +44,10 @@ int draw_list(Canvas& canvas, Play& play, const ListCursor& cursor, const Rect& 
 }
 
 std::vector<Rect> places_of_buttons(const Play& play, const std::vector<std::string_view>& labels, const Rect& room) {
-    // On a phone the buttons must suit a thumb, and the round buttons lie over the room's right end.
     constexpr int GAP = 6;
     const Font& font = play.type.menu_small;
-    const int height = font.height() + (play.mobile ? 22 : 10), right = room.right() - (play.mobile ? 170 : 0);
+    const int height = font.height() + (play.mobile ? 22 : 10); // to suit a thumb
+    const int right = play.layout.beside_thumb(room.right());
     std::vector<Rect> places;
     Point at = room.at();
     for (const std::string_view label : labels) {

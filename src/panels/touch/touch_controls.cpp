@@ -46,6 +46,10 @@ void TouchControls::lay_out() {
         TouchLayout({around.screen, std::min(play_.ui_scale, LARGEST_UI_SCALE), ground_.scales, situation_.menu_open,
                      situation_.in_combat, around.bar_top, ground_.chat, around.condition});
     if (situation_.row_rests) ground_.layout.utility.clear();
+    around.right_thumb = {};
+    if (grip() != Grip::closed) {
+        for (const RoundButton& button : layout_.face) around.right_thumb = around.right_thumb.joined(button.square());
+    }
     around.touch_top = layout_.utility.empty() || situation_.hidden ? 0 : layout_.utility[0].square().y;
 }
 

@@ -85,6 +85,23 @@ TEST(SkillsView, ExplainsTheStatusesThatAnAbilityNames) {
     EXPECT_TRUE(ann.shows(" MP, damage "));
 }
 
+TEST(SkillsView, OnAPhoneItsTextsEndBesideTheRoundButtons) {
+    for (const Size screen : {Size{1280, 768}, {1920, 1080}, {1920, 1200}, {1080, 2340}}) {
+        Playground ground;
+        ground.use_phones(screen);
+        Guest& ann = scholar(ground, "Mage", 0);
+        const Rect buttons = ann.play().layout.right_thumb;
+        ASSERT_FALSE(buttons.empty());
+        for (const Key key : {Key::home, Key::right, Key::right, Key::down, Key::end}) {
+            ann.press(key);
+            for (const auto& [text, place] : ann.written()) {
+                if (text.size() == 1) continue; // on a button
+                EXPECT_TRUE(place.cut(buttons).empty()) << text << " on " << screen.w << " x " << screen.h;
+            }
+        }
+    }
+}
+
 class EveryClass : public testing::TestWithParam<std::string> {};
 INSTANTIATE_TEST_SUITE_P(SkillsView, EveryClass,
                          testing::Values("Warrior", "Mage", "Cleric", "Thief", "Archer", "Beast Master"));

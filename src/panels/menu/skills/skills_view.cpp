@@ -99,7 +99,7 @@ Rect SkillsView::tree_in(const Rect& room) const {
     constexpr int LEAST_HEIGHT = 150;
     int details = 0;
     for (Outlook nothing_learned; nothing_learned.selected < sky_.stars.size(); ++nothing_learned.selected) {
-        details = std::max(details, StarDetails(sky_, nothing_learned, play_.type, room.w).least_height());
+        details = std::max(details, StarDetails(sky_, nothing_learned, play_.type, text_width_).least_height());
     }
     const int top = room.y + POINTS_LINE + play_.type.small.line_step() + 8;
     const int wanted = 300 + 34 * std::max(0, static_cast<int>(sky_.branches.size()) - 4);
@@ -107,7 +107,7 @@ Rect SkillsView::tree_in(const Rect& room) const {
 }
 
 Rect SkillsView::below_tree(const Rect& room) const {
-    return {room.x, tree_.bottom(), room.w, room.bottom() - tree_.bottom()};
+    return {room.x, tree_.bottom(), text_width_, room.bottom() - tree_.bottom()};
 }
 
 void SkillsView::update(Tick, const Rect& room) {
@@ -121,12 +121,17 @@ void SkillsView::update(Tick, const Rect& room) {
         select(0);
     }
     if (sky_.stars.empty()) return;
-    if (std::exchange(room_, room) != room || is_new_sky) tree_ = tree_in(room);
+    const int text_width = play_.layout.beside_thumb(room.right()) - room.x;
+    const bool is_new_width = std::exchange(text_width_, text_width) != text_width;
+    if (std::exchange(room_, room) != room || is_new_width || is_new_sky) {
+        tree_ = tree_in(room);
+        chart_.reset();
+    }
 
     const Outlook outlook{tree_, normalize_tree_ranks(me.skill_tree_ranks), get_skill_points_available(me), selected_,
                           hovered_};
     if (!chart_ || chart_->outlook != outlook) {
-        details_.emplace(sky_, outlook, play_.type, room.w);
+        details_.emplace(sky_, outlook, play_.type, text_width_);
         chart_ = chart_of(sky_, outlook, play_.type.small);
     }
     scroll_ = bound(scroll_, 0, details_->last_scroll(below_tree(room).h));

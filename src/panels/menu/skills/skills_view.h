@@ -38,6 +38,7 @@ private:
     int scroll_ = 0;       // the first line of the description that is shown
 
     Rect room_, tree_;
+    int text_width_ = 0; // below the tree
     // A sky without stars has neither a chart nor details.
     std::optional<StarChart> chart_;
     std::optional<StarDetails> details_;
