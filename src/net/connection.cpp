@@ -10,7 +10,9 @@
 #include <boost/asio/steady_timer.hpp>
 #include <boost/asio/use_awaitable.hpp>
 #include <boost/asio/write.hpp>
+#include <future>
 #include <optional>
+#include <thread>
 
 #include "base/log.h"
 
@@ -23,6 +25,9 @@ namespace ssl = asio::ssl;
 
 constexpr auto AWAIT = asio::as_tuple(asio::use_awaitable);
 constexpr auto FAREWELL = std::chrono::seconds(1);
+
+// What is known of a name: why nobody knows it, or where it leads.
+using Lookup = std::tuple<Error, tcp::resolver::results_type>;
 
 // Trusts the configured certificates and what they have signed, and nobody else. nullptr for a line without encryption,
 // where that is allowed.
@@ -82,6 +87,7 @@ struct Connection::Line : std::enable_shared_from_this<Line> {
     }
 
     asio::awaitable<std::string> connect(HostAddress address, const NetworkSettings& settings);
+    asio::awaitable<Lookup> look_up(HostAddress address);
     asio::awaitable<Error> reach(const tcp::resolver::results_type& places, Tick::duration time_for_each);
     asio::awaitable<std::tuple<Error, std::size_t>> read();
     asio::awaitable<std::tuple<Error, std::size_t>> write();
@@ -102,10 +108,14 @@ struct Connection::Line : std::enable_shared_from_this<Line> {
         asio::co_spawn(
             socket.get_executor(), [self = shared_from_this()] { return self->write_all(); }, asio::detached);
     }
-    void end() {
-        open = false;
+    void stop() {
+        stopped = true;
         Error ignored;
         socket.close(ignored);
+    }
+    void end() {
+        open = false;
+        stop();
         timer.cancel();
     }
 
@@ -117,19 +127,18 @@ struct Connection::Line : std::enable_shared_from_this<Line> {
     LineReader lines;
     std::string waiting, sending;
     std::string distrust; // what is wrong with the server's certificate
-    bool open = false, writing = false, timed_out = false;
+    bool open = false, writing = false, timed_out = false, stopped = false;
     Tick heard; // when something last came
 };
 
 // Returns why it failed, or nothing.
 asio::awaitable<std::string> Connection::Line::connect(HostAddress address, const NetworkSettings& settings) {
     timer.expires_after(settings.connect_timeout);
-    timer.async_wait([self = weak_from_this()](Error stopped) {
+    timer.async_wait([self = weak_from_this()](Error cancelled) {
         const auto line = self.lock();
-        if (stopped || !line) return;
+        if (cancelled || !line) return;
         line->timed_out = true;
-        Error ignored;
-        line->socket.close(ignored);
+        line->stop();
     });
     const auto explain = [&](const Error& error) {
         if (distrust == OTHER_NAME) return fmt::format("The server wasn't started for the name {}.", address.host);
@@ -137,8 +146,7 @@ asio::awaitable<std::string> Connection::Line::connect(HostAddress address, cons
         return in_words(timed_out ? asio::error::timed_out : error, address);
     };
 
-    tcp::resolver resolver(socket.get_executor());
-    const auto [unknown, places] = co_await resolver.async_resolve(address.host, std::to_string(address.port), AWAIT);
+    const auto [unknown, places] = co_await look_up(address);
     if (unknown || timed_out) co_return explain(unknown);
     // A slow line answers within that, and two silent addresses still leave time for the one that works.
     const Error unreachable = co_await reach(places, settings.connect_timeout / 3);
@@ -168,6 +176,25 @@ asio::awaitable<std::string> Connection::Line::connect(HostAddress address, cons
     co_return std::string();
 }
 
+// A lookup can't be broken off, and takes half a minute where nobody answers it. So each has a thread of its own, and
+// neither the next attempt nor the end of the program waits for that.
+asio::awaitable<Lookup> Connection::Line::look_up(HostAddress address) {
+    std::packaged_task<Lookup()> task([address = std::move(address)] {
+        asio::io_context io;
+        Error unknown;
+        auto places = tcp::resolver(io).resolve(address.host, std::to_string(address.port), unknown);
+        return Lookup(unknown, std::move(places));
+    });
+    std::future<Lookup> answer = task.get_future();
+    std::thread(std::move(task)).detach();
+    asio::steady_timer pause(socket.get_executor());
+    while (!stopped && answer.wait_for(0s) != std::future_status::ready) {
+        pause.expires_after(5ms);
+        co_await pause.async_wait(AWAIT);
+    }
+    co_return stopped ? Lookup(asio::error::operation_aborted, {}) : answer.get();
+}
+
 // Of a name's addresses one may lead into a firewall that swallows everything, so each has only its share of the time.
 asio::awaitable<Error> Connection::Line::reach(const tcp::resolver::results_type& places,
                                                Tick::duration time_for_each) {
@@ -176,8 +203,9 @@ asio::awaitable<Error> Connection::Line::reach(const tcp::resolver::results_type
     for (const tcp::endpoint place : places) {
         asio::steady_timer end(socket.get_executor(), time_for_each);
         const auto first = co_await (socket.async_connect(place, AWAIT) || end.async_wait(AWAIT));
-        fault = first.index() == 0 ? std::get<0>(std::get<0>(first)) : asio::error::timed_out;
-        if (!fault || !socket.is_open()) break; // it is there, or was closed meanwhile
+        const Error failure = first.index() == 0 ? std::get<0>(std::get<0>(first)) : asio::error::timed_out;
+        if (!failure || stopped) co_return failure;
+        fault = failure;
         Error ignored;
         socket.close(ignored);
     }

@@ -4,9 +4,12 @@
 #include <netdb.h>
 
 #include <boost/asio/co_spawn.hpp>
+#include <boost/asio/detached.hpp>
 #include <boost/asio/ip/tcp.hpp>
 #include <boost/asio/write.hpp>
 #include <list>
+#include <mutex>
+#include <thread>
 
 #include "base/log.h"
 #include "base/temp_folder.h"
@@ -17,18 +20,43 @@
 
 namespace {
 
-// While there are any, the only ones.
-std::vector<const char*> addresses_of_localhost;
+// How the name "localhost" is looked up, as soon as the system isn't asked. Each lookup goes by what was true when it
+// began.
+struct NameServer {
+    std::vector<const char*> addresses; // none: the system is asked
+    int fault = 0;
+    std::chrono::milliseconds takes{0};
+};
+class {
+public:
+    void set(NameServer now) {
+        const std::lock_guard alone(mutex_);
+        now_ = std::move(now);
+    }
+    NameServer get() {
+        const std::lock_guard alone(mutex_);
+        return now_;
+    }
+
+private:
+    std::mutex mutex_;
+    NameServer now_;
+} name_server;
 
 } // namespace
 
 // In the place of the system's, for all of this program.
 extern "C" int getaddrinfo(const char* host, const char* port, const addrinfo* hints, addrinfo** found) {
     static const auto ask_system = reinterpret_cast<decltype(&getaddrinfo)>(::dlsym(RTLD_NEXT, "getaddrinfo"));
-    if (addresses_of_localhost.empty() || !host || std::string_view(host) != "localhost")
-        return ask_system(host, port, hints, found);
-    for (const char* address : addresses_of_localhost) {
-        if (const int fault = ask_system(address, port, hints, found)) return fault;
+    const auto [addresses, fault, takes] = name_server.get();
+    if (!host || std::string_view(host) != "localhost") return ask_system(host, port, hints, found);
+    std::this_thread::sleep_for(takes);
+    if (fault != 0) return fault;
+    if (addresses.empty()) return ask_system(host, port, hints, found);
+    addrinfo any = *hints;
+    any.ai_flags &= ~AI_ADDRCONFIG; // as where the machine has addresses of each kind
+    for (const char* address : addresses) {
+        if (const int unknown = ask_system(address, port, &any, found)) return unknown;
         found = &(*found)->ai_next;
     }
     return 0;
@@ -309,12 +337,56 @@ TEST(Connection, FindsTheAddressThatWorksBehindASilentOne) {
     settings.hosts = {{"localhost", silent_place.port()}};
     settings.tls_required = false;
     settings.connect_timeout = 2s;
-    addresses_of_localhost = {"127.0.0.2", "127.0.0.1"};
+    name_server.set({{"127.0.0.2", "127.0.0.1"}});
     LiveClient live(settings);
     EXPECT_TRUE(live.finish(live.client.connect()).ok());
-    addresses_of_localhost = {"127.0.0.2"};
+    name_server.set({{"127.0.0.2"}});
     EXPECT_EQ(live.finish(live.client.connect()).reason, "It doesn't answer.");
-    addresses_of_localhost = {};
+    name_server.set({});
+}
+
+TEST(Connection, AnAttemptThatIsGivenUpDuringTheLookupKnocksNowhere) {
+    asio::io_context io;
+    asio::ip::tcp::acceptor door(io, {asio::ip::make_address("127.0.0.1"), 0});
+    bool has_knocked = false;
+    door.async_accept([&](const auto& error, const auto&) { has_knocked = !error; });
+    NetworkSettings settings = settings_for(server());
+    settings.hosts = {{"localhost", door.local_endpoint().port()}};
+    name_server.set({.takes = 300ms});
+    Connection connection(io, {});
+    std::string reason;
+    asio::co_spawn(io, connection.open(settings),
+                   [&](std::exception_ptr, std::string why) { reason = std::move(why); });
+    io.run_for(100ms);
+    connection.close();
+    io.run_for(100ms);
+    EXPECT_EQ(reason, "it was given up");
+    io.run_for(500ms);
+    EXPECT_FALSE(has_knocked);
+    name_server.set({});
+}
+
+TEST(Connection, ALookupThatFailsOrHangsHoldsUpNothingElse) {
+    NetworkSettings settings = settings_for(server());
+    settings.connect_timeout = 500ms;
+    const Tick begun = tick_now();
+    {
+        LiveClient live(settings);
+        for (const auto& [name_server_now, reason] :
+             {std::pair(NameServer{.fault = EAI_AGAIN, .takes = 100ms}, "Nobody knows the name localhost."),
+              {NameServer{.takes = 20s}, "It doesn't answer."},
+              {NameServer{.fault = EAI_AGAIN}, "Nobody knows the name localhost."},
+              {NameServer{}, ""}}) {
+            name_server.set(name_server_now);
+            EXPECT_EQ(live.finish(live.client.connect()).reason, reason);
+        }
+        live.disconnect();
+        name_server.set({.takes = 20s});
+        asio::co_spawn(live.io, live.client.connect(), asio::detached);
+        live.frame();
+    }
+    EXPECT_LT(tick_now() - begun, 10s);
+    name_server.set({});
 }
 
 TEST(Connection, TwoPeopleSeeEachOtherWalkThroughAStandstillOfTheLine) {
