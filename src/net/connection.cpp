@@ -70,6 +70,12 @@ std::string in_words(const Error& error, const HostAddress& address) {
     return error.message();
 }
 
+// How much it tells that an address can't be reached: a refusal is an answer, and silence at least has a way to it.
+// Many lines have none to addresses of one kind.
+int weight_of(const Error& fault) {
+    return fault == asio::error::connection_refused ? 2 : fault == asio::error::timed_out ? 1 : 0;
+}
+
 std::string explain_distrust(const HostAddress& address, std::string_view fault, const NetworkSettings& settings) {
     return fmt::format(
         "The certificate of {}:{} {}. This client trusts {}. QM_TLS_CA names the server.crt that the host hands out, "
@@ -205,7 +211,7 @@ asio::awaitable<Error> Connection::Line::reach(const tcp::resolver::results_type
         const auto first = co_await (socket.async_connect(place, AWAIT) || end.async_wait(AWAIT));
         const Error failure = first.index() == 0 ? std::get<0>(std::get<0>(first)) : asio::error::timed_out;
         if (!failure || stopped) co_return failure;
-        fault = failure;
+        if (!fault || weight_of(failure) > weight_of(fault)) fault = failure;
         Error ignored;
         socket.close(ignored);
     }

@@ -345,6 +345,23 @@ TEST(Connection, FindsTheAddressThatWorksBehindASilentOne) {
     name_server.set({});
 }
 
+// Nothing leads to the first and the last of these: the one is for examples, and a line may have no IPv6.
+TEST(Connection, SaysWhatIsWrongWithTheAddressThatItsLineCanReach) {
+    asio::io_context io;
+    NetworkSettings settings;
+    settings.hosts = {
+        {"localhost", asio::ip::tcp::acceptor(io, {asio::ip::make_address("127.0.0.1"), 0}).local_endpoint().port()}};
+    settings.tls_required = false;
+    settings.connect_timeout = 2s;
+    for (const std::vector<const char*>& addresses :
+         {std::vector{"2001:db8::1", "127.0.0.1"}, {"127.0.0.1", "2001:db8::1"}, {"255.255.255.255", "127.0.0.1"}}) {
+        name_server.set({addresses});
+        LiveClient live(settings);
+        EXPECT_EQ(live.finish(live.client.connect()).reason, "No server runs there, or its port isn't let through.");
+    }
+    name_server.set({});
+}
+
 TEST(Connection, AnAttemptThatIsGivenUpDuringTheLookupKnocksNowhere) {
     asio::io_context io;
     asio::ip::tcp::acceptor door(io, {asio::ip::make_address("127.0.0.1"), 0});
