@@ -41,6 +41,8 @@ ClientSettings client_settings(const fs::path& save_folder, Size phone) {
     setenv("QM_USE_OPENGL", "0", 0);
     setenv("QM_SAVE_DIR", save_folder.c_str(), 1);
     ClientSettings settings = ClientSettings::from_environment();
+    // The tests that follow, and the programs that they start, have their own.
+    for (const char* name : {"QM_MOBILE_MODE", "QM_SAVE_DIR"}) unsetenv(name);
     settings.window.window = phone;
     settings.window.hidden = true;
     settings.window.vsync = false;
