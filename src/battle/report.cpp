@@ -11,7 +11,7 @@
 namespace qm {
 namespace {
 
-constexpr std::string_view TAUNTER_KEY = "status_taunted_target_id";
+constexpr std::string_view TAUNTER_KEY = "status_taunt_target_id";
 
 struct NumberField {
     std::string_view key;

@@ -215,7 +215,7 @@ TEST_F(FightPackets, DamagedOnesNeverKeepHerInAFight) {
         R"({"type":"battle_resolved_action","actor_id":"Ben","action_type":"skill","skill_name":"Dent","target_id":"enemy_1",
             "damage":5,"target_hp":60,"target_mp":3,"actor_mp":2,"actor_bp":1,"shadowstep_turns":2,"gold_delta":3,
             "gold_target_id":"Ann","status_fields":{"status_bleed":2,"status_bleed_stacks":3,"status_taunted":1,
-            "status_taunted_target_id":"Ben"},"words":["BLOCK"],"target_physical_barrier":1,"drop_ids":["x"]})",
+            "status_taunt_target_id":"Ben"},"words":["BLOCK"],"target_physical_barrier":1,"drop_ids":["x"]})",
         R"({"type":"battle_active_turn","current_actor":"enemy_1"})",
         R"({"type":"battle_resolved_action","actor_id":"enemy_1","action_type":"skip_charge","charge_remaining":1,
             "charge_action":{"type":"skill","skill_name":"Bash","target":3},"applied_statuses":[{"name":"bleed","duration":2}]})",
