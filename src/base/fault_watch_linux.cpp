@@ -7,6 +7,7 @@
 
 #include <array>
 #include <csignal>
+#include <ctime>
 #include <string>
 #include <vector>
 
@@ -51,6 +52,7 @@ struct FaultWatch::State {
 
     static void die(int number) {
         watching->restore();
+        alarm(2); // ends it where it would wait for ever, such as for a terminal that somebody has halted
         const char* name = "";
         for (const Signal& signal : SIGNALS) {
             if (signal.number == number) name = signal.name;
@@ -64,6 +66,9 @@ struct FaultWatch::State {
             if (write(target, heading.data(), static_cast<std::size_t>(end - heading.data())) < 0) continue;
             backtrace_symbols_fd(frames.data(), depth, target);
         }
+        constexpr timespec MOMENT{.tv_sec = 0, .tv_nsec = 100'000'000};
+        nanosleep(&MOMENT, nullptr); // another thread is still writing the log
+        alarm(0);
         raise(number); // it ends as it would have, with its core dump
     }
 

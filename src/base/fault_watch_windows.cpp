@@ -53,6 +53,7 @@ struct FaultWatch::State {
         const USHORT depth = CaptureStackBackTrace(0, static_cast<DWORD>(frames.size()), frames.data(), nullptr);
         if (place) tell(fmt::format_to(line.data(), "{:#x}\n", linked_address(place)));
         for (USHORT i = 0; i < depth; ++i) tell(fmt::format_to(line.data(), "{:#x}\n", linked_address(frames[i])));
+        Sleep(100); // another thread is still writing the log
     }
 
     // The program lies elsewhere in memory each time; `addr2line` wants the place for which it was linked.

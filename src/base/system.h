@@ -93,6 +93,9 @@ public:
 // The system that the program was built for.
 System& native_system();
 
+// From now on, writing to a program that has gone fails and nothing more, also where the system would end the writer.
+void ignore_broken_pipes();
+
 // Whether this is Android: the system says so itself, or has an activity, or Android's launcher has left its marks in
 // the environment.
 bool runs_on_android(System& system);

@@ -1,6 +1,7 @@
 #include <sys/utsname.h>
 #include <unistd.h>
 
+#include <csignal>
 #include <cstdio>
 #include <cstdlib>
 
@@ -52,6 +53,11 @@ bool set_environment_variable(const std::string& name, const std::string& value)
 System& native_system() {
     static LinuxSystem system;
     return system;
+}
+
+// Programs that this one starts, such as a browser, would inherit SIG_IGN, but no function.
+void ignore_broken_pipes() {
+    std::signal(SIGPIPE, [](int) {});
 }
 
 } // namespace qm

@@ -124,4 +124,6 @@ System& native_system() {
     return system;
 }
 
+void ignore_broken_pipes() {} // it never ends anybody for one
+
 } // namespace qm

@@ -2,6 +2,7 @@
 #include <string_view>
 
 #include "base/log.h"
+#include "base/log_writer.h"
 #include "base/package.h"
 #include "base/settings.h"
 #include "client/crash_log.h"
@@ -48,5 +49,5 @@ int main(int count, char** words) {
         std::fputs(settings_help().c_str(), stdout);
         return 0;
     }
-    return run_logging_crashes(run_client, "error.log");
+    return run_with_log([] { return run_logging_crashes(run_client, "error.log"); });
 }

@@ -13,6 +13,7 @@
 
 #include "base/clock.h"
 #include "base/fault_watch.h"
+#include "base/log_writer.h"
 #include "base/text.h"
 
 namespace qm {
@@ -39,8 +40,10 @@ std::string describe(const std::exception& error) {
 
 int report(const std::string& what, const fs::path& crash_log) {
     std::ofstream(crash_log, std::ios::app) << fmt::format("\n[{}] {}", to_epoch_ms(wall_now()), what);
-    std::fputs(("\n[CRITICAL] An unhandled exception occurred:\n" + what).c_str(), stderr);
-    return 1;
+    constexpr int EXIT_CODE = 1;
+    say_last_words(EXIT_CODE,
+                   [&] { std::fputs(("\n[CRITICAL] An unhandled exception occurred:\n" + what).c_str(), stderr); });
+    return EXIT_CODE;
 }
 
 } // namespace

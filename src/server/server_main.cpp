@@ -1,12 +1,11 @@
 // The game server: one process without a command line. server.env.example names its settings.
-#include <csignal>
 #include <cstdlib>
 
 #include "base/assets.h"
 #include "base/log.h"
+#include "base/log_writer.h"
 #include "rules/skilltree_catalog.h"
 #include "server/common/kept_memory.h"
-#include "server/common/log_writer.h"
 #include "server/listener.h"
 
 namespace {
@@ -29,12 +28,7 @@ void load_abilities() {
         skills->source_path);
 }
 
-} // namespace
-
-int main() {
-    std::signal(SIGPIPE, SIG_IGN);
-    qm::keep_freed_memory();
-    const qm::LogWriter log(stdout);
+int run_server() {
     try {
         const qm::fs::path folder = qm::program_folders().back();
         qm::load_environment_file(folder);
@@ -46,4 +40,11 @@ int main() {
         qm::log_line("[START][ERR] {}", error.what());
         return EXIT_FAILURE;
     }
+}
+
+} // namespace
+
+int main() {
+    qm::keep_freed_memory();
+    return qm::run_with_log(run_server);
 }

@@ -1,11 +1,13 @@
-#include "server/common/log_writer.h"
+#include "base/log_writer.h"
 
 #include <gtest/gtest.h>
 #include <unistd.h>
 
 #include <future>
 
+#include "base/fault_watch.h"
 #include "base/log.h"
+#include "base/temp_folder.h"
 
 namespace qm {
 namespace {
@@ -38,6 +40,33 @@ TEST(LogWriter, WaitsForNobodyWhoReadsSlowly) {
     EXPECT_EQ(last,
               fmt::format("[LOG][WARN] {} lines are missing here: nobody read the log in time.\n", LINES - written));
     EXPECT_LT(written, LINES / 2);
+}
+
+TEST(LogWriterDeathTest, AProgramEndsAsItWouldWhoeverReadsItsLog) {
+    const auto run = [](bool reader_has_gone) {
+        int ends[2];
+        if (::pipe(ends) != 0 || ::dup2(ends[1], STDOUT_FILENO) < 0) std::abort();
+        if (reader_has_gone) ::close(ends[0]);
+        std::exit(run_with_log([] {
+            for (int i = 0; i < 2'000; ++i) log_line("{:99}", i); // more than a pipe holds
+            return 7;
+        }));
+    };
+    EXPECT_EXIT(run(true), testing::ExitedWithCode(7), "");
+    EXPECT_EXIT(run(false), testing::ExitedWithCode(7), "");
+}
+
+TEST(LogWriterDeathTest, ACrashLeavesTheLinesBeforeIt) {
+    const test::TempFolder folder;
+    const auto crash = [&] {
+        ::dup2(STDERR_FILENO, STDOUT_FILENO); // which is what the test sees
+        run_with_log([&]() -> int {
+            const FaultWatch watch(folder / "error.log");
+            log_line("the last line");
+            std::abort();
+        });
+    };
+    EXPECT_DEATH(crash(), "the last line");
 }
 
 } // namespace

@@ -3,6 +3,7 @@
 #include <condition_variable>
 #include <cstddef>
 #include <cstdio>
+#include <functional>
 #include <mutex>
 #include <string>
 #include <string_view>
@@ -35,5 +36,13 @@ private:
     bool ending_ = false;
     std::thread thread_{[this] { write(); }};
 };
+
+// Runs a whole program with its log on standard output, and returns its exit code. Whoever reads the log may go or
+// sleep: the program goes on, and ends when it would.
+int run_with_log(const std::function<int()>& program);
+
+// Does what a program does last, such as waiting until its log is written. A reader who sleeps would keep it for ever,
+// so after two seconds the program ends on the spot, with this exit code.
+void say_last_words(int exit_code, const std::function<void()>& say);
 
 } // namespace qm

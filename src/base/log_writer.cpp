@@ -1,8 +1,13 @@
-#include "server/common/log_writer.h"
+#include "base/log_writer.h"
 
+#include <chrono>
+#include <cstdlib>
+#include <future>
+#include <optional>
 #include <utility>
 
 #include "base/log.h"
+#include "base/system.h"
 
 namespace qm {
 
@@ -46,6 +51,20 @@ void LogWriter::write() {
         std::fflush(out_);
         lock.lock();
     }
+}
+
+int run_with_log(const std::function<int()>& program) {
+    ignore_broken_pipes();
+    std::optional<LogWriter> log(stdout);
+    const int exit_code = program();
+    say_last_words(exit_code, [&] { log.reset(); });
+    return exit_code;
+}
+
+void say_last_words(int exit_code, const std::function<void()>& say) {
+    const std::future<void> said = std::async(std::launch::async, say);
+    // Whatever is kinder than this, such as exit(), would wait for the same reader.
+    if (said.wait_for(std::chrono::seconds(2)) != std::future_status::ready) std::_Exit(exit_code);
 }
 
 } // namespace qm
