@@ -38,7 +38,8 @@ const fs::path& first_with_folder(const std::vector<fs::path>& files) {
 
 std::optional<std::string> remembered_name(const fs::path& save_folder) {
     for (const fs::path& file : places(save_folder)) {
-        const auto record = read_save(file);
+        std::optional<json::value> record;
+        guarded("[LOGIN] [REMEMBER] load failed:", [&] { record = read_save(file); });
         if (!record) continue;
         if (!record->is_object() || !bool_or(record->get_object(), "remember", false)) return std::nullopt;
         const json::value* name = find(record->get_object(), "username");

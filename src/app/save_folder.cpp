@@ -37,10 +37,9 @@ fs::path find_save_folder(const System& system, std::string_view wished) {
 }
 
 std::optional<json::value> read_save(const fs::path& file) {
+    const auto text = read_file(file);
     std::optional<json::value> content;
-    guarded("[SAVES][WARN] " + file.string() + ":", [&] {
-        if (const auto text = read_file(file)) content = parse_json(*text);
-    });
+    if (text) guarded("[SAVES][WARN] " + file.string() + ":", [&] { content = parse_json(*text); });
     return content;
 }
 

@@ -15,7 +15,8 @@ namespace qm {
 // "saves" where the program was started. The folder exists afterwards, if it can.
 fs::path find_save_folder(const System& system, std::string_view wished = {});
 
-// A save file as JSON. Nothing when it is missing; damaged ones are logged and count as missing.
+// A save file as JSON. Nothing when it is missing; damaged ones are logged and count as missing. Throws
+// std::system_error when it can't be read at this moment, so that nobody writes over what it holds.
 std::optional<json::value> read_save(const fs::path& file);
 
 } // namespace qm

@@ -50,6 +50,14 @@ TEST(Options, SavingKeepsWhatElseTheFileHolds) {
     EXPECT_THAT(*read_file(folder / "alice.json"), testing::HasSubstr("  \"notes\": \"mine\",\n"));
 }
 
+TEST(Options, AFileThatCantBeReadIsLeftAlone) {
+    const test::TempFolder folder;
+    fs::create_symlink("alice.json", folder / "alice.json"); // which leads in circles
+    EXPECT_EQ(load_options(folder.path(), "Alice"), default_options());
+    save_options(folder.path(), "Alice", default_options());
+    EXPECT_TRUE(fs::is_symlink(folder / "alice.json"));
+}
+
 TEST(Options, NoKillLeavesHalfAFile) {
     const test::TempFolder folder;
     save_options(folder.path(), "Alice", default_options());

@@ -37,6 +37,14 @@ TEST(NetworkSettings, TheHostOfTheLastLoginIsTheFirst) {
     EXPECT_THAT(hosts, ElementsAre(Host{"anna.example", 5000}, Host{"fd00::a", 5001}, Host{"new.example", 5000}));
 }
 
+TEST(LoginKeys, AFileThatCantBeReadIsLeftAlone) {
+    const test::TempFolder saves;
+    fs::create_symlink("login-keys.json", saves / "login-keys.json"); // which leads in circles
+    EXPECT_EQ(login_key(saves.path(), {"a", 5000}, "Ben"), "");
+    keep_login_key(saves.path(), {"a", 5000}, "Ben", "a key");
+    EXPECT_TRUE(fs::is_symlink(saves / "login-keys.json"));
+}
+
 TEST(NetworkSettings, HoldsNumbersWithinTheirBounds) {
     ::setenv("QM_CONNECT_TIMEOUT_S", "0.5", 1);
     ::setenv("QM_PING_INTERVAL_S", "0.1", 1);
