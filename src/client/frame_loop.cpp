@@ -58,6 +58,7 @@ void FrameLoop::turn() {
 }
 
 void FrameLoop::frame(const std::vector<Event>& events) {
+    wake_up();
     update(events);
     if (is_seen()) draw();
     follow_text_field();
@@ -71,6 +72,14 @@ void FrameLoop::update(const std::vector<Event>& events) {
     }
     life_.update(now);
     if (!in_background()) context_.screens.update(now, context_.window.canvas().size());
+}
+
+// While a machine sleeps, some drivers lose the pictures in the graphics memory. The tick may stand still meanwhile.
+void FrameLoop::wake_up() {
+    const WallTime now = context_.clock.wall(), before = std::exchange(last_frame_, now);
+    if (before == WallTime() || now - before < 5s) return;
+    guarded("[WINDOW][WARN] after a sleep:",
+            [&] { context_.window.set_logical_size(context_.window.canvas().size()); });
 }
 
 void FrameLoop::draw() {

@@ -57,6 +57,7 @@ public:
     void pace();
 
 private:
+    void wake_up();
     void draw();
     void hand_out(const Event& event);
     void hand_out_finger(const Event& finger);
@@ -71,6 +72,7 @@ private:
     bool runs_ = false, closed_ = false;
     std::exception_ptr failure_;
     std::optional<Rect> text_field_;
+    WallTime last_frame_{};
     FrameRate rate_;
     Diagnostics diagnostics_{context_};
     FramePace pace_;

@@ -127,6 +127,37 @@ void expect_alike(const Image& one, const Image& other, const char* what) {
     EXPECT_LT(clearly_other, 120) << what << ": only at the edges of what is turned";
 }
 
+// As some drivers do while the machine sleeps.
+void spoil_all_textures() {
+    const std::vector<Pixel> rubbish(2048 * 2048, 0xFFFF00FF);
+    for (unsigned texture = 1; texture < 1'000; ++texture) {
+        if (!glIsTexture(texture)) continue;
+        Size size;
+        glBindTexture(GL_TEXTURE_2D, texture);
+        glGetTexLevelParameteriv(GL_TEXTURE_2D, 0, GL_TEXTURE_WIDTH, &size.w);
+        glGetTexLevelParameteriv(GL_TEXTURE_2D, 0, GL_TEXTURE_HEIGHT, &size.h);
+        glTexSubImage2D(GL_TEXTURE_2D, 0, 0, 0, size.w, size.h, GL_RGBA, GL_UNSIGNED_BYTE, rubbish.data());
+    }
+}
+
+TEST_F(OpenGl, ANewSizeBringsBackWhatTheGraphicsMemoryHasLost) {
+    const auto window = open();
+    NEED_OPENGL(window);
+    const Image small = checked({64, 32}, 50), large = checked({300, 32}, 90);
+    const auto draw = [&](Canvas& canvas) {
+        draw_everything(canvas, small);
+        canvas.draw(large, {0, 160});
+    };
+    SoftwareCanvas software(SMALL);
+    draw(software);
+    draw(window->canvas());
+    window->present();
+    spoil_all_textures();
+    window->set_logical_size(SMALL);
+    draw(window->canvas());
+    expect_alike(software.read(), window->canvas().read(), "after a sleep");
+}
+
 TEST_F(OpenGl, LooksLikeSoftwareAlsoWhenTheShaderIsLost) {
     const auto window = open();
     NEED_OPENGL(window);

@@ -79,6 +79,7 @@ void GlCanvas::reset(Size new_size) {
     };
     const Size before = size();
     finish_frame();
+    textures_.clear();
     delete_buffers();
     try {
         take(new_size);

@@ -21,7 +21,8 @@ public:
 
     void clear(Rgba colour = BLACK) override;
     Image read() override;
-    // Makes the canvas black and of another size. Throws DisplayError when that can't be had, and keeps the old size.
+    // Makes the canvas black and of this size, with nothing left of what lay in the graphics memory. Throws
+    // DisplayError when the size can't be had, and keeps the old one.
     void reset(Size new_size);
 
     // Draws what was gathered and gives the finished frame as a texture, its first row first. Afterwards, `begin_frame`

@@ -11,8 +11,12 @@ namespace qm {
 GlPages::GlPages(int side, int count, std::function<void()> before_wipe)
     : side_(side), most_(count), before_wipe_(std::move(before_wipe)) {}
 
-GlPages::~GlPages() {
+GlPages::~GlPages() { clear(); }
+
+void GlPages::clear() {
     for (const Page& page : pages_) glDeleteTextures(1, &page.texture);
+    pages_.clear();
+    places_.clear();
 }
 
 const GlPages::Place* GlPages::find(std::uint64_t id) const {

@@ -34,6 +34,8 @@ public:
     // again at once would only go round in circles.
     const Place* add(std::uint64_t id, const Pixel* pixels, int row_step, Size size, std::uint64_t frame);
 
+    void clear();
+
     int side() const { return side_; }
     std::size_t count() const { return pages_.size(); }
     std::int64_t bytes() const { return std::int64_t(count()) * side_ * side_ * 4; }

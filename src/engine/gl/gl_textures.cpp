@@ -70,6 +70,11 @@ GlTextures::~GlTextures() {
     for (const Entry& entry : entries_) glDeleteTextures(1, &entry.texture);
 }
 
+void GlTextures::clear() {
+    while (!entries_.empty()) drop_oldest();
+    pages_.clear();
+}
+
 GlTextures::Place GlTextures::find(const Image& image, bool alone) {
     const Image::Sheet& sheet = *image.sheet();
     const Size size = sheet.pixels.size;

@@ -39,6 +39,8 @@ public:
     };
     // With `alone` the texture holds this picture and no neighbours, which would show at soft edges.
     Place find(const Image& image, bool alone);
+    // From now on every picture is uploaded anew.
+    void clear();
 
     void end_frame();
 
