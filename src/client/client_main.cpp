@@ -9,6 +9,7 @@
 #include "client/frame_loop.h"
 #include "client/login_loop.h"
 #include "engine/load_image.h"
+#include "rules/skilltree_catalog.h"
 
 namespace {
 
@@ -26,6 +27,7 @@ void run_client() {
     ClientSettings settings = ClientSettings::from_environment();
     settings.shipped = std::move(shipped);
     ClientContext context(settings, loudspeakers(settings));
+    load_skilltree_catalog(); // now that the data are surely there: what it finds counts until the end
     guarded("[INIT][WARN] no icon:",
             [&] { context.window.set_icon(load_image(context.assets, "tiles/menu/QMIcon.png")); });
 
