@@ -26,12 +26,12 @@ NetworkSettings find_server(const ClientSettings& settings, const Assets& assets
 
 } // namespace
 
-ClientContext::ClientContext(ClientSettings settings_, std::unique_ptr<Mixer> mixer, ClientClock clock_)
+ClientContext::ClientContext(ClientSettings settings_, Loudspeakers loudspeakers, ClientClock clock_)
     : settings(std::move(settings_)),
       clock(std::move(clock_)),
       assets(usable_assets()),
-      audio(assets, std::move(mixer)),
       window(settings.window),
+      audio(assets, std::move(loudspeakers)),
       fonts(assets, settings.texts_kept),
       type(fonts),
       network(find_server(settings, assets)),

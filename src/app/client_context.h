@@ -19,15 +19,15 @@ namespace qm {
 // What the whole client shares, from its start to its end. It is passed by reference to whatever needs more than one
 // piece of it. The members stand in the order in which the client starts.
 struct ClientContext {
-    // Without a `mixer` the client is silent. Throws AssetError without the data, DisplayError without a display.
-    ClientContext(ClientSettings settings_, std::unique_ptr<Mixer> mixer, ClientClock clock_ = {});
+    // Throws AssetError without the data, DisplayError without a display.
+    ClientContext(ClientSettings settings_, Loudspeakers loudspeakers, ClientClock clock_ = {});
 
     const ClientSettings settings;
     const ClientClock clock;
     asio::io_context io;
     const Assets assets;
-    AudioManager audio;
     Window window;
+    AudioManager audio; // after the window, since two threads mustn't start or end the library at once
     Fonts fonts;
     const Typefaces type;
     const NetworkSettings network;

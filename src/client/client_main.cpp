@@ -15,18 +15,12 @@ namespace {
 
 using namespace qm;
 
-std::unique_ptr<Mixer> loudspeakers(const ClientSettings& settings) {
-    std::unique_ptr<Mixer> mixer;
-    if (settings.sound) guarded("[AUDIO][WARN] the game stays silent:", [&] { mixer = open_mixer(); });
-    return mixer;
-}
-
 void run_client() {
     const Tick begin = tick_now();
     std::vector<std::string> shipped = adopt_settings(shipped_settings());
     ClientSettings settings = ClientSettings::from_environment();
     settings.shipped = std::move(shipped);
-    ClientContext context(settings, loudspeakers(settings));
+    ClientContext context(settings, settings.sound ? Loudspeakers(mixer_opener()) : Loudspeakers());
     load_skilltree_catalog(); // now that the data are surely there: what it finds counts until the end
     guarded("[INIT][WARN] no icon:",
             [&] { context.window.set_icon(load_image(context.assets, "tiles/menu/QMIcon.png")); });

@@ -54,7 +54,7 @@ void FrameLoop::turn() {
     for (int done = 0; done < MOST_HANDLERS && context_.io.poll_one() > 0;) ++done;
     if (failure_) std::rethrow_exception(std::exchange(failure_, nullptr));
     context_.net.update();
-    context_.audio.update();
+    context_.audio.update(context_.clock.tick());
 }
 
 void FrameLoop::frame(const std::vector<Event>& events) {

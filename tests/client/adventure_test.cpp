@@ -39,7 +39,7 @@ private:
     // In its place, for the whole client refers to it.
     void connect(const Assets& assets, std::unique_ptr<Mixer> mixer) {
         std::destroy_at(&audio_);
-        std::construct_at(&audio_, assets, std::move(mixer));
+        std::construct_at(&audio_, assets, Loudspeakers(std::move(mixer)));
     }
 
     AudioManager& audio_;

@@ -75,7 +75,7 @@ TEST_F(DiagnosticsTest, TellOfSystemPackAndTheLastBadPicture) {
     ClientSettings settings{.window = {.opengl = false, .hidden = true}, .save_folder = folder_ / "saves"};
     settings.system = &windows;
     settings.shipped = {"QMPAK_SECRET"};
-    ClientContext context(settings, nullptr);
+    ClientContext context(settings, {});
 
     const std::vector<std::string> expected{"win build=22631 ver=10.0", "exe=" + std::string(113, 'x') + "...",
                                             "pack=ok entries=1", "QMPAK_SECRET=default", "asset_err=<none>"};

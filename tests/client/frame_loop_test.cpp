@@ -24,7 +24,7 @@ TEST(FrameLoop, GoesOnWithoutAPictureWhileNobodyCanSeeTheWindow) {
     setenv("SDL_VIDEODRIVER", "dummy", 1);
     ClientSettings settings;
     settings.window.opengl = false;
-    ClientContext context(settings, nullptr);
+    ClientContext context(settings, {});
     FrameLoop loop(context);
     Counting screen;
     const auto opened = context.screens.open(screen);

@@ -3,9 +3,12 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
+#include <atomic>
 #include <cstdlib>
 #include <ctime>
 #include <functional>
+#include <future>
+#include <mutex>
 #include <thread>
 
 #include "base/assets.h"
@@ -31,15 +34,19 @@ protected:
         folder.write("packed/sounds/broken.ogg", "damaged");
         write_asset_pack(folder / "packed", folder / "assets.pak", "pass");
         assets = Assets(folder / "loose", std::make_shared<AssetPack>(folder / "assets.pak", "pass"));
+        audio = std::make_unique<AudioManager>(assets, loudspeakers());
+    }
+    std::unique_ptr<Mixer> make_mixer() {
         auto noted = std::make_unique<NotedMixer>(notes);
         mixer = noted.get();
-        audio = std::make_unique<AudioManager>(assets, std::move(noted));
+        return noted;
     }
+    virtual Loudspeakers loudspeakers() { return Loudspeakers(make_mixer()); }
     // Until the mixer was told so many things, and some more. The files are read meanwhile.
     void play_frames(std::size_t notes_expected) {
         const Tick patience = tick_now() + 5s;
-        while (notes.size() < notes_expected && tick_now() < patience) audio->update();
-        for (int frame = 0; frame < 3; ++frame) audio->update();
+        while (notes.size() < notes_expected && tick_now() < patience) audio->update(now += 16ms);
+        for (int frame = 0; frame < 3; ++frame) audio->update(now += 16ms);
     }
     // What the mixer was told since the last time.
     std::vector<std::string> told() { return std::exchange(notes, {}); }
@@ -49,6 +56,7 @@ protected:
     std::vector<std::string> notes, log;
     NotedMixer* mixer = nullptr;
     std::unique_ptr<AudioManager> audio;
+    Tick now{};
 };
 
 TEST_F(Audio, FindsSoundsByTheBeginningOfTheirName) {
@@ -167,14 +175,142 @@ TEST_F(Audio, GoesOnWithoutWhatIsMissingOrDamaged) {
               1);
 
     const Assets empty{{}};
-    AudioManager silent(empty, nullptr);
+    AudioManager silent(empty, {});
     silent.play_bgm_for_map("town", 450ms);
     silent.play_jingle("victory");
     silent.set_volumes({});
     silent.play_sfx("hit");
     silent.play_ambient("rain");
     silent.stop_ambient();
-    silent.update();
+    silent.update({});
+}
+
+// Loudspeakers that are plugged in and pulled out.
+class Headset : public Audio {
+protected:
+    ~Headset() override { audio.reset(); } // its thread looks at what is here
+
+    Loudspeakers loudspeakers() override {
+        return Loudspeakers([this] {
+            const std::lock_guard waits(slowness);
+            ++tries;
+            if (!plugged_in) throw SoundError("no headset");
+            return make_mixer();
+        });
+    }
+    void pull_out() {
+        plugged_in = false;
+        mixer->lost = true;
+    }
+    auto failures() const {
+        return std::ranges::count_if(log, [](auto& line) { return line.find("no headset") < line.size(); });
+    }
+
+    std::atomic<bool> plugged_in = false;
+    std::atomic<int> tries = 0;
+    std::mutex slowness;
+};
+
+TEST_F(Headset, IsHeardWheneverItComes) {
+    pack({"login_bgm.ogg", "map_town_bgm.ogg", "rain.ogg", "hit.ogg", "victory.ogg"});
+    audio->play_login_bgm();
+    audio->set_volumes({.master = 0.5});
+    for (const Tick patience = tick_now() + 5s; tries < 3 && tick_now() < patience;) {
+        play_frames(0);
+        audio->play_ambient("rain");
+        audio->play_sfx("hit");
+        audio->play_jingle("victory");
+    }
+    EXPECT_GE(now, Tick(4s)) << "two pauses";
+    audio->play_bgm_for_map("town", 450ms);
+    plugged_in = true;
+    play_frames(3);
+    EXPECT_THAT(told(), ElementsAre("decode rain.ogg", "rain.ogg 0.45", "map_town_bgm.ogg 0.40 for ever in 450"))
+        << "nothing that is over by now";
+    EXPECT_EQ(failures(), 1) << "in the log";
+}
+
+TEST_F(Headset, GoesOnWithTheMusicAfterEachLoss) {
+    pack({"map_town_bgm.ogg", "battle_bgm.ogg", "rain.ogg", "victory.ogg"});
+    plugged_in = true;
+    audio->play_bgm_for_map("town", 450ms);
+    audio->play_ambient("rain");
+    play_frames(3);
+    told();
+    for (const Mixer::Duration place : {12s, 34s}) {
+        mixer->place = place;
+        pull_out();
+        play_frames(0);
+        audio->play_ambient("rain");
+        plugged_in = true;
+        play_frames(2);
+        EXPECT_THAT(told(), ElementsAre("rain.ogg 0.90",
+                                        fmt::format("map_town_bgm.ogg 0.80 for ever from {} in 450", place.count())));
+    }
+
+    // What changes meanwhile counts, and the town's tune still knows its place.
+    mixer->place = 56s;
+    pull_out();
+    play_frames(0);
+    audio->stop_ambient();
+    audio->play_battle_bgm();
+    plugged_in = true;
+    play_frames(1);
+    audio->play_jingle("victory");
+    pull_out();
+    play_frames(0);
+    audio->play_bgm_for_map("town", 450ms);
+    plugged_in = true;
+    play_frames(3);
+    EXPECT_THAT(told(), ElementsAre("battle_bgm.ogg 0.80 for ever in 400", "fade 150",
+                                    "map_town_bgm.ogg 0.80 for ever from 56000 in 450"));
+}
+
+TEST_F(Headset, KeepsNobodyWaitingWhileItOpens) {
+    std::unique_lock slow(slowness);
+    plugged_in = true;
+    pack({"login_bgm.ogg", "map_town_bgm.ogg"});
+    audio->play_login_bgm();
+    play_frames(0);
+    audio->play_bgm_for_map("town", 450ms);
+    play_frames(0);
+    EXPECT_THAT(told(), IsEmpty());
+    slow.unlock();
+    play_frames(1);
+    EXPECT_THAT(told(), ElementsAre("map_town_bgm.ogg 0.80 for ever in 450"));
+}
+
+TEST(Loudspeakers, OpenAndCloseOnOneThreadAndNeverHoldUpTheEnd) {
+    struct Shared {
+        std::promise<void> gate;
+        std::shared_future<void> opens{gate.get_future()};
+        std::promise<std::thread::id> closed;
+        std::vector<std::string> notes;
+    };
+    struct Heavy final : NotedMixer {
+        explicit Heavy(std::shared_ptr<Shared> all) : NotedMixer(all->notes), shared(std::move(all)) {}
+        ~Heavy() override { shared->closed.set_value(std::this_thread::get_id()); }
+        std::shared_ptr<Shared> shared;
+    };
+    const auto shared = std::make_shared<Shared>();
+    std::promise<std::thread::id> opened;
+    std::thread::id opener;
+    const Tick begin = tick_now();
+    {
+        Loudspeakers loudspeakers([shared, &opened]() -> std::unique_ptr<Mixer> {
+            opened.set_value(std::this_thread::get_id());
+            shared->opens.wait();
+            return std::make_unique<Heavy>(shared);
+        });
+        EXPECT_EQ(loudspeakers.look({}), nullptr);
+        opener = opened.get_future().get();
+    }
+    EXPECT_LT(tick_now() - begin, 5s);
+    shared->gate.set_value();
+    auto closed = shared->closed.get_future();
+    ASSERT_EQ(closed.wait_for(5s), std::future_status::ready) << "what came too late";
+    EXPECT_EQ(closed.get(), opener);
+    EXPECT_NE(opener, std::this_thread::get_id());
 }
 
 // A tone of this many milliseconds.
@@ -231,6 +367,17 @@ TEST(Mixer, NeverKeepsTheGameWaitingForAFade) {
     EXPECT_FALSE(mixer->music_plays()) << "it ends by itself";
 }
 
+TEST(Mixer, NoticesThatItsDeviceIsGone) {
+    setenv("SDL_AUDIODRIVER", "disk", 1);
+    for (const bool takes_sound : {true, false}) {
+        setenv("SDL_DISKAUDIOFILE", takes_sound ? "/dev/null" : "/dev/full", 1);
+        const std::unique_ptr<Mixer> mixer = open_mixer();
+        const Tick patience = tick_now() + (takes_sound ? 200ms : 10s);
+        while (!mixer->is_lost() && tick_now() < patience) std::this_thread::sleep_for(5ms);
+        EXPECT_EQ(mixer->is_lost(), !takes_sound);
+    }
+}
+
 // What this thread has done, in milliseconds. Others may use the machine too.
 double work() {
     timespec time{};
@@ -247,7 +394,7 @@ constexpr double FRAME = 10;
 TEST(Mixer, BeginsTheGamesOwnTunesWithinAFrame) {
     setenv("SDL_AUDIODRIVER", "dummy", 1);
     const Assets packed({}, std::make_shared<AssetPack>(Assets::find().pack()->file(), pack_secret()));
-    AudioManager audio(packed, open_mixer());
+    AudioManager audio(packed, Loudspeakers(open_mixer()));
     // The second time it goes on in the middle.
     for (const char* map : {"wendlemoor", "route1", "fight", "route1"}) {
         double longest = 0;
@@ -259,7 +406,7 @@ TEST(Mixer, BeginsTheGamesOwnTunesWithinAFrame) {
         measure(
             [&] { map == std::string_view("fight") ? audio.play_battle_bgm() : audio.play_bgm_for_map(map, 450ms); });
         for (int frame = 0; frame < 30; ++frame) {
-            measure([&] { audio.update(); });
+            measure([&] { audio.update({}); });
             std::this_thread::sleep_for(16ms);
         }
         EXPECT_LT(longest, FRAME) << map;

@@ -17,7 +17,7 @@ struct NamedSound final : Mixer::Sound {
 };
 
 // Notes down what it is told. In the test's pack each sound's content is its name.
-struct NotedMixer final : Mixer {
+struct NotedMixer : Mixer {
     explicit NotedMixer(std::vector<std::string>& list) : notes(list) {}
 
     void play_music(const File& file, double volume, const Entry& entry) override {
@@ -52,9 +52,10 @@ struct NotedMixer final : Mixer {
     bool music_plays() const override { return music; }
     bool ambient_plays() const override { return ambient; }
     std::string description() const override { return "noted"; }
+    bool is_lost() const override { return lost; }
 
     std::vector<std::string>& notes;
-    bool music = false, ambient = false;
+    bool music = false, ambient = false, lost = false;
     Duration place{};
 };
 

@@ -86,7 +86,7 @@ struct Playground::Parts {
 struct Guest::Client {
     Client(Table& table, const std::string& name, Size phone, std::unique_ptr<Mixer> loudspeakers)
         : seat(&seat_of(table, name)),
-          context(client_settings(save_folder_of(table, name), phone), std::move(loudspeakers),
+          context(client_settings(save_folder_of(table, name), phone), Loudspeakers(std::move(loudspeakers)),
                   {[&table] { return table.now.tick; }, [&table] { return table.now.wall; }}) {}
 
     void put(BadLine::Way way, const json::object& packet, const Guest& guest, Tick now) {

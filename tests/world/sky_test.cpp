@@ -167,7 +167,7 @@ TEST(Sky, AStormIsHeardOutdoorsAndOnlyByWhoPlays) {
     const Assets sounds({}, std::make_shared<AssetPack>(folder / "assets.pak", "pass"));
     auto mixer = std::make_unique<Ears>();
     const Ears& ears = *mixer;
-    AudioManager audio(sounds, std::move(mixer));
+    AudioManager audio(sounds, Loudspeakers(std::move(mixer)));
     OpenCountry land;
     land.audio = &audio;
     land.weather("rain", true);

@@ -24,7 +24,7 @@ TEST(World, OnlyTheDoorsOfOnesOwnMakeASound) {
     write_asset_pack(town.folder / "packed", town.folder / "assets.pak", "pass");
     const Assets packed({}, std::make_shared<AssetPack>(town.folder / "assets.pak", "pass"));
     std::vector<std::string> notes;
-    AudioManager audio(packed, std::make_unique<NotedMixer>(notes));
+    AudioManager audio(packed, Loudspeakers(std::make_unique<NotedMixer>(notes)));
     town.parts.audio = &audio;
 
     World& world = town.enter("town", {8, 2});

@@ -19,22 +19,17 @@ bool is_sound(std::string_view path) {
            std::any_of(std::begin(ENDINGS), std::end(ENDINGS), [&](auto ending) { return path.ends_with(ending); });
 }
 
-std::unique_ptr<Mixer> open_own_mixer() {
-    std::unique_ptr<Mixer> mixer;
-    if (guarded("[AUDIO][ERR] mixer.init() failed:", [&] { mixer = open_mixer(); })) {
-        log_line("[AUDIO] mixer initialized: {}", mixer->description());
-    }
-    return mixer;
-}
-
 } // namespace
 
-AudioManager::AudioManager(const Assets& assets, std::unique_ptr<Mixer> mixer)
-    : assets_(assets), mixer_(std::move(mixer)) {
+AudioManager::AudioManager(const Assets& assets, Loudspeakers loudspeakers)
+    : assets_(assets), loudspeakers_(std::move(loudspeakers)) {
     rescan();
+    update({});
 }
 
-AudioManager::AudioManager(const Assets& assets) : AudioManager(assets, open_own_mixer()) {}
+AudioManager::~AudioManager() {
+    if (mixer_) let_go();
+}
 
 void AudioManager::rescan() {
     files_.clear();
@@ -118,17 +113,21 @@ void AudioManager::play_jingle(std::string_view stem) {
     std::string file = find_sfx(stem);
     if (!mixer_ || file.empty()) return;
     read_ahead(file);
-    if (!tune_ && !playing_.file.empty() && !playing_.is_jingle) {
-        tune_ = playing_;
-        tune_->goes_on = true;
-        tune_->follows = false;
-    }
+    interrupt_tune();
     jingle_ = {.file = std::move(file), .kind = "stem", .asked = std::string(stem), .is_jingle = true};
     make_room_for(jingle_, FADE_FOR_JINGLE);
 }
 
+// What plays comes next, from the place that it has reached.
+void AudioManager::interrupt_tune() {
+    if (tune_ || playing_.file.empty() || playing_.is_jingle) return;
+    tune_ = playing_;
+    tune_->goes_on = true;
+    tune_->follows = tune_->halfway = false;
+}
+
 void AudioManager::read_ahead(const std::string& file) {
-    if (!mixer_ || file.empty() || music_files_.contains(file)) return;
+    if (is_silent() || file.empty() || music_files_.contains(file)) return;
     const auto read = [this, path = files_.at(file)] {
         return std::make_shared<const std::string>(assets_.read_bytes(path));
     };
@@ -136,7 +135,7 @@ void AudioManager::read_ahead(const std::string& file) {
 }
 
 void AudioManager::change_music(Piece tune, Duration fade_out) {
-    if (!mixer_) return;
+    if (is_silent()) return;
     tune_.reset();
     if (tune.goes_on && tune.file == playing_.file) return;
     read_ahead(tune.file);
@@ -144,14 +143,13 @@ void AudioManager::change_music(Piece tune, Duration fade_out) {
     if (!tune.file.empty()) tune_ = std::move(tune);
     if (waits) return;
     jingle_.reset();
-    make_room_for(tune_, fade_out);
+    if (mixer_) make_room_for(tune_, fade_out);
 }
 
 void AudioManager::make_room_for(std::optional<Piece>& next, Duration fade_out) {
     const bool plays = mixer_->music_plays();
     if (!playing_.file.empty()) {
-        if (!playing_.is_jingle) places_[playing_.file] = mixer_->music_place();
-        playing_ = {};
+        leave_music();
         mixer_->stop_music(fade_out);
     }
     if (next) next->follows = plays;
@@ -164,11 +162,34 @@ void AudioManager::make_room_for(std::optional<Piece>& next, Duration fade_out) 
     }
 }
 
-void AudioManager::update() {
+void AudioManager::leave_music() {
+    if (!playing_.file.empty() && !playing_.is_jingle) places_[playing_.file] = mixer_->music_place();
+    playing_ = {};
+}
+
+void AudioManager::update(Tick now) {
+    if (mixer_ && mixer_->is_lost()) {
+        log_line("[AUDIO][WARN] the loudspeakers are gone.");
+        let_go();
+    }
+    if (!mixer_) take_up(loudspeakers_.look(now));
     std::optional<Piece>& next = jingle_ ? jingle_ : tune_;
-    if (!next || mixer_->music_plays()) return;
+    if (!mixer_ || !next || mixer_->music_plays()) return;
     const bool is_read = music_files_.at(next->file).wait_for(0s) == std::future_status::ready;
     if (is_read) start(*std::exchange(next, std::nullopt));
+}
+
+void AudioManager::take_up(std::unique_ptr<Mixer> mixer) {
+    mixer_ = std::move(mixer);
+    if (mixer_ && !ambient_.empty()) play_ambient(std::exchange(ambient_, {}));
+}
+
+void AudioManager::let_go() {
+    interrupt_tune();
+    leave_music();
+    jingle_.reset();
+    if (!ambient_loops_) ambient_.clear();
+    loudspeakers_.close(std::move(mixer_));
 }
 
 void AudioManager::start(const Piece& piece) {
@@ -218,13 +239,19 @@ void AudioManager::play_sfx(std::string_view stem) {
 }
 
 void AudioManager::play_ambient(std::string_view stem, bool loop) {
-    if (!mixer_ || (equal_ignoring_case(stem, ambient_) && mixer_->ambient_plays())) return;
+    if (!mixer_) {
+        ambient_ = loop ? stem : std::string_view();
+        ambient_loops_ = loop;
+        return;
+    }
+    if (equal_ignoring_case(stem, ambient_) && mixer_->ambient_plays()) return;
     const std::string file = find_sfx(stem);
     if (file.empty()) return;
     const auto sound = load(file);
     if (!sound) return;
     mixer_->play_ambient(sound, sfx_volume(), loop);
     ambient_ = stem;
+    ambient_loops_ = loop;
     log_line("[AUDIO][AMBIENT] play '{}' loop={}", file, loop);
 }
 

@@ -10,7 +10,7 @@
 
 #include "base/clock.h"
 #include "base/json.h"
-#include "engine/sound/mixer.h"
+#include "engine/sound/loudspeakers.h"
 
 namespace qm {
 
@@ -25,15 +25,14 @@ struct Volumes {
 // Plays the game's music and sounds. All are asked for by the beginning of their file's name, so that new files need no
 // new code: "hit" finds hit.ogg, and without that the first of hit1.ogg, hit2.ogg and so on.
 //
-// Nothing here can stop the game: without a mixer it is silent, and what is missing or damaged is logged once.
+// Nothing here can stop the game: what is missing or damaged is logged once. Without loudspeakers it is silent, and as
+// soon as there are some, the music and the ambient sound of the moment are heard.
 class AudioManager {
 public:
     using Duration = Mixer::Duration;
 
-    // With nullptr for a mixer the game stays silent.
-    AudioManager(const Assets& assets, std::unique_ptr<Mixer> mixer);
-    // Plays through the machine's own mixer, when it has one.
-    explicit AudioManager(const Assets& assets);
+    AudioManager(const Assets& assets, Loudspeakers loudspeakers);
+    ~AudioManager();
 
     // Looks anew which sounds the pack holds. Loose files replace those but add none.
     void rescan();
@@ -55,10 +54,10 @@ public:
     void play_bgm_for_map(std::string_view map, Duration fade_in);
     void stop_bgm();
     // A short piece, such as that of a victory. The music makes room for it and then goes on, unless it was stopped.
-    // It is one of the sounds to whoever sets the volumes.
+    // It is one of the sounds to whoever sets the volumes, and like them it is never made up for.
     void play_jingle(std::string_view stem);
-    // Begins the music that is due. Belongs in every frame.
-    void update();
+    // Begins the music that is due, and follows the loudspeakers. Belongs in every frame.
+    void update(Tick now);
 
     void play_sfx(std::string_view stem);
     // One ambient sound plays at a time. Asking again for what plays already changes nothing, so it may be done every
@@ -78,6 +77,8 @@ private:
         bool halfway = false; // begins in the middle
     };
 
+    // For good, not only until there are loudspeakers.
+    bool is_silent() const { return !mixer_ && !loudspeakers_.may_come(); }
     double music_volume() const;
     double sfx_volume() const;
     // The file that is meant; empty when there is none.
@@ -87,12 +88,16 @@ private:
     std::string find_sfx(std::string_view stem);
     void read_ahead(const std::string& file);
     void change_music(Piece tune, Duration fade_out);
+    void interrupt_tune();
+    void leave_music();
     void make_room_for(std::optional<Piece>& next, Duration fade_out);
     void start(const Piece& piece);
     std::shared_ptr<const Mixer::Sound> load(const std::string& file);
+    void take_up(std::unique_ptr<Mixer> mixer);
+    void let_go();
 
     const Assets& assets_;
-    std::unique_ptr<Mixer> mixer_;
+    std::unique_ptr<Mixer> mixer_; // none at times
     Volumes volumes_;
     std::map<std::string, std::string, std::less<>> files_;             // lower-case name to path
     std::map<std::string, std::shared_ptr<const Mixer::Sound>> sounds_; // nullptr: damaged
@@ -106,6 +111,9 @@ private:
     int fights_ = 0;
 
     std::string ambient_; // as it was asked for
+    bool ambient_loops_ = false;
+
+    Loudspeakers loudspeakers_; // the last to come and the first to go: nobody may still play the sounds then
 };
 
 } // namespace qm

@@ -5,7 +5,10 @@
 #include <fmt/format.h>
 
 #include <algorithm>
+#include <atomic>
 #include <cmath>
+
+#include "engine/sound/sound_offers.h"
 
 namespace qm {
 
@@ -34,24 +37,33 @@ struct Chunk final : Mixer::Sound {
     Mix_Chunk* chunk;
 };
 
+// The library's choice among the ways to play sound here. A new one is a new choice.
+struct SoundSystem {
+    SoundSystem() {
+        if (SDL_InitSubSystem(SDL_INIT_AUDIO) != 0) throw SoundError(SDL_GetError());
+    }
+    ~SoundSystem() { SDL_QuitSubSystem(SDL_INIT_AUDIO); }
+    SoundSystem(const SoundSystem&) = delete;
+    SoundSystem& operator=(const SoundSystem&) = delete;
+};
+
 class SdlMixer final : public Mixer {
 public:
     SdlMixer() {
-        if (SDL_InitSubSystem(SDL_INIT_AUDIO) != 0) throw SoundError(SDL_GetError());
-        if (Mix_OpenAudio(44100, AUDIO_S16SYS, 2, 512) != 0) {
-            const std::string reason = Mix_GetError();
-            SDL_QuitSubSystem(SDL_INIT_AUDIO);
-            throw SoundError(reason);
-        }
+        // Whatever the device prefers, for one format lets decoded sounds serve each of them.
+        if (Mix_OpenAudioDevice(44100, AUDIO_S16SYS, 2, 512, nullptr, 0) != 0) throw SoundError(Mix_GetError());
         Mix_AllocateChannels(AMBIENT + 1 + SHORT_SOUNDS);
         Mix_GroupChannels(AMBIENT + 1, AMBIENT + SHORT_SOUNDS, SHORT_SOUNDS);
+        SDL_AddEventWatch(hear, this);
     }
 
     ~SdlMixer() override {
+        SDL_DelEventWatch(hear, this);
         end_music();
         Mix_CloseAudio();
-        SDL_QuitSubSystem(SDL_INIT_AUDIO);
     }
+
+    bool is_lost() const override { return is_lost_; }
 
     std::string description() const override {
         int frequency = 0, channels = 0;
@@ -117,6 +129,14 @@ public:
     void set_ambient_volume(double volume) override { Mix_Volume(AMBIENT, steps(volume)); }
 
 private:
+    // Comes on any thread. The removal of a device that nobody here has opened has no number.
+    static int hear(void* self, SDL_Event* event) {
+        const SDL_AudioDeviceEvent& device = event->adevice;
+        if (event->type == SDL_AUDIODEVICEREMOVED && !device.iscapture && device.which != 0)
+            static_cast<SdlMixer*>(self)->is_lost_ = true;
+        return 0;
+    }
+
     // Everything is halted first: the library would wait for the end of a fade-out, and the game with it.
     void end_music() {
         Mix_HaltMusic();
@@ -130,6 +150,8 @@ private:
         Mix_PlayChannel(channel, static_cast<const Chunk&>(*sound).chunk, loop ? -1 : 0);
     }
 
+    const SoundSystem system_;
+    std::atomic<bool> is_lost_ = false;
     // The library reads on while it plays.
     File music_file_;
     Stream music_stream_;
@@ -139,5 +161,23 @@ private:
 } // namespace
 
 std::unique_ptr<Mixer> open_mixer() { return std::make_unique<SdlMixer>(); }
+
+// What has played once is waited for. While a sound service begins anew, its sound card is free: taken by another way,
+// the card would be lost to all other programs until the game ends.
+std::function<std::unique_ptr<Mixer>()> mixer_opener() {
+    return [proven = std::shared_ptr<SoundSystem>(), offers = SoundOffers()]() mutable {
+        const auto system = proven ? proven : std::make_shared<SoundSystem>();
+        if (SDL_GetCurrentAudioDriver() == std::string_view("alsa")) { // which writes to the terminal at each failure
+            std::string devices;
+            for (int i = 0; i < SDL_GetNumAudioDevices(0); ++i)
+                devices += fmt::format("{}\n", SDL_GetAudioDeviceName(i, 0));
+            if (!offers.are_worth_a_try(devices)) throw SoundError("there is nothing new to play on");
+        }
+        std::unique_ptr<Mixer> mixer = open_mixer();
+        proven = system;
+        offers = {};
+        return mixer;
+    };
+}
 
 } // namespace qm

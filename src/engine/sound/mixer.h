@@ -1,6 +1,7 @@
 #pragma once
 
 #include <chrono>
+#include <functional>
 #include <memory>
 #include <stdexcept>
 #include <string>
@@ -16,13 +17,15 @@ struct SoundError : std::runtime_error {
 class Mixer {
 public:
     using Duration = std::chrono::milliseconds;
-    // Decoded and ready to be played any number of times. None may outlive the mixer.
+    // Decoded and ready to be played any number of times, by the mixers that follow, too.
     struct Sound {
         virtual ~Sound() = default;
     };
 
     virtual ~Mixer() = default;
     virtual std::string description() const = 0;
+    // The system has taken the device away. Everything plays on, but nobody hears it.
+    virtual bool is_lost() const { return false; }
 
     // How a piece of music begins, and whether it does so again at its end.
     struct Entry {
@@ -52,5 +55,7 @@ public:
 
 // Throws SoundError when the machine has no sound.
 std::unique_ptr<Mixer> open_mixer();
+// The same for whoever goes on trying, on one thread. It lets hopeless moments pass.
+std::function<std::unique_ptr<Mixer>()> mixer_opener();
 
 } // namespace qm
