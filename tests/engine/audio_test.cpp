@@ -174,6 +174,11 @@ TEST_F(Audio, GoesOnWithoutWhatIsMissingOrDamaged) {
     EXPECT_EQ(std::count_if(log.begin(), log.end(), [](auto& line) { return line.find("'nothing'") < line.size(); }),
               1);
 
+    folder.write("loose/sounds/broken.ogg", "mended");
+    audio->play_jingle("broken");
+    play_frames(1);
+    EXPECT_THAT(told(), ElementsAre("mended 0.90")) << "it is read anew";
+
     const Assets empty{{}};
     AudioManager silent(empty, {});
     silent.play_bgm_for_map("town", 450ms);

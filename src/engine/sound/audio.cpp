@@ -175,6 +175,7 @@ void AudioManager::update(Tick now) {
     if (!mixer_) take_up(loudspeakers_.look(now));
     std::optional<Piece>& next = jingle_ ? jingle_ : tune_;
     if (!mixer_ || !next || mixer_->music_plays()) return;
+    read_ahead(next->file);
     const bool is_read = music_files_.at(next->file).wait_for(0s) == std::future_status::ready;
     if (is_read) start(*std::exchange(next, std::nullopt));
 }
@@ -193,7 +194,7 @@ void AudioManager::let_go() {
 }
 
 void AudioManager::start(const Piece& piece) {
-    guarded(fmt::format("[AUDIO][ERR] music_load/play failed for '{}':", piece.file), [&] {
+    const bool plays = guarded(fmt::format("[AUDIO][ERR] music_load/play failed for '{}':", piece.file), [&] {
         const double volume = piece.is_jingle ? sfx_volume() : music_volume();
         const Duration place = piece.goes_on ? places_[piece.file] : 0ms;
         if (piece.follows) {
@@ -206,6 +207,7 @@ void AudioManager::start(const Piece& piece) {
         playing_ = piece;
         log_line("[AUDIO][BGM] Playing '{}' from {:.1f}s vol={:.2f}", piece.file, double(place.count()) / 1000, volume);
     });
+    if (!plays) music_files_.erase(piece.file); // maybe the disk was away
 }
 
 std::string AudioManager::find_sfx(std::string_view stem) {
