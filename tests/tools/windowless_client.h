@@ -23,7 +23,7 @@ public:
     // The client begins at its form, or at once with the check for an update, which comes before the form.
     enum class Begin { at_form, at_once };
     explicit WindowlessClient(ClientSettings settings, Begin begin = Begin::at_form)
-        : context_(hidden(std::move(settings)), nullptr, {[this] { return now_; }, wall_now}), loop_(context_) {
+        : context_(hidden(std::move(settings)), {}, {[this] { return now_; }, wall_now}), loop_(context_) {
         loop_.start(login_loop(context_));
         if (begin == Begin::at_form) frames_until([this] { return shows_form() || shows("Username"); }, 20, 0ms);
     }
