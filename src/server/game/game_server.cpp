@@ -26,7 +26,7 @@ std::chrono::milliseconds pause_after(std::size_t saved_bytes) {
                                                std::chrono::milliseconds(saved_bytes / SAVED_IN_A_MILLISECOND));
 }
 
-HairStyles find_hair(const fs::path& data) { return HairStyles(Assets(data).list("tiles/player/hair")); }
+std::vector<std::string> hair_pictures(const fs::path& data) { return Assets(data).list("tiles/player/hair"); }
 
 void add_belongings(PlayerChange& change, const Winnings& winnings) {
     change.gold = winnings.gold;
@@ -51,7 +51,7 @@ GameServer::GameServer(ServerSettings chosen, ServerFolders places, Loop loop, M
       outbox(sessions, players, settings, loop.wake),
       move_streams(sessions, players, outbox, settings, now.tick, loop.wake),
       staff(settings),
-      hair(find_hair(folders.data)),
+      hair(hair_pictures(folders.data)),
       maps(folders.data / "maps", [this](std::string_view warning) { tell_community(BotPath::game_log, warning); }),
       rules{hair, maps},
       updates(settings, folders.program, workers),
@@ -189,7 +189,8 @@ void GameServer::describe_map(const PlayerRecord& player) {
 void GameServer::look_for_hair(Tick now) {
     if (now < next_hair_) return;
     next_hair_ = now + HAIR_EVERY;
-    hair = find_hair(folders.data);
+    // While the data are away, newcomers may choose as before.
+    if (const auto pictures = hair_pictures(folders.data); !pictures.empty()) hair = HairStyles(pictures);
 }
 
 void GameServer::tell_community(BotPath path, std::string_view text) {

@@ -47,6 +47,19 @@ TEST(Registration, RefusesWithAReason) {
     table.join("Gia"); // the host himself, on the server's machine
 }
 
+TEST(Registration, OffersTheSameHairWhileTheDataAreAway) {
+    Table table;
+    const fs::path pictures = table.folder / "data/tiles/player/hair";
+    fs::create_directories(pictures);
+    write_atomically(pictures / "7-Curls.png", "");
+    table.start();
+    fs::rename(table.folder / "data", table.folder / "elsewhere");
+    table.pass(6s);
+    Seat& seat = table.connect();
+    seat.says({{"type", "register"}, {"username", "Bob"}, {"password", "secret"}, {"hair_style", "7_curls"}});
+    EXPECT_EQ(seat.last("register_result").at("success"), true);
+}
+
 TEST(Registration, MakesTheCharacterThatWasChosen) {
     Table table;
     Seat& seat = table.connect();
