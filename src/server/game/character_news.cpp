@@ -18,6 +18,21 @@ struct News {
     bool himself = true;
 };
 
+// Nobody who plays has so much. Whoever has made up more keeps the largest of it to himself.
+json::object within_bounds(json::object fields) {
+    constexpr std::size_t MOST_BYTES = 30'000;
+    std::multimap<std::size_t, std::string> by_size;
+    std::size_t all = 0;
+    for (const auto& field : fields) all += written_size(field.value(), MOST_BYTES);
+    if (all <= MOST_BYTES) return fields;
+    for (const auto& field : fields) by_size.emplace(written_size(field.value(), MOST_BYTES), field.key());
+    for (auto largest = by_size.rbegin(); all > MOST_BYTES; ++largest) {
+        all -= largest->first;
+        fields.erase(largest->second);
+    }
+    return fields;
+}
+
 void send(GameServer& server, const PlayerRecord& player, News news) {
     const auto update = [&](json::object fields) {
         if (news.progress_only) fields["progress_only"] = true;
@@ -32,7 +47,7 @@ void send(GameServer& server, const PlayerRecord& player, News news) {
     if (!news.for_strangers.empty()) server.outbox.broadcast_beyond(party, update(std::move(news.for_strangers)));
     if (!news.himself) party.erase(party.begin());
     if (!party.empty() && !news.for_party.empty()) {
-        server.outbox.send_to_many(party, update(std::move(news.for_party)));
+        server.outbox.send_to_many(party, update(within_bounds(std::move(news.for_party))));
     }
 }
 
@@ -74,26 +89,6 @@ void add_known(json::object& fields, const PlayerRecord& player, const json::obj
     }
 }
 
-// ---- To friends -----------------------------------------------------------------------------------------------------
-
-// Nobody who plays has so much. Whoever has made up more keeps the largest of it to himself, until he changes it.
-json::object known_to_party(const PlayerRecord& player) {
-    constexpr std::size_t MOST_BYTES = 30'000;
-    std::multimap<std::size_t, std::string_view> by_size;
-    for (const auto& field : player.fields()) {
-        if (who_hears_of(field.key()) < HeardBy::party) continue;
-        by_size.emplace(written_size(field.value(), MOST_BYTES), field.key());
-    }
-    json::object known;
-    std::size_t size = 0;
-    for (const auto& [bytes, key] : by_size) {
-        size += bytes;
-        if (size > MOST_BYTES) break;
-        known[key] = player.fields().at(key);
-    }
-    return known;
-}
-
 } // namespace
 
 void tell_of(GameServer& server, const PlayerRecord& player, const json::object& fields, bool himself) {
@@ -128,7 +123,8 @@ void tell_of_report(GameServer& server, PlayerRecord& player, const json::object
 
 void make_known_to_party(GameServer& server, const PlayerRecord& newcomer, const PlayerRecord& inviter) {
     const auto whole_state = [&](const PlayerRecord& player) {
-        return EncodedPacket(server.progress_update(player, known_to_party(player)));
+        return EncodedPacket(
+            server.progress_update(player, within_bounds(heard_fields(player.fields(), HeardBy::party))));
     };
     const std::vector<PlayerRecord*> companions = companions_of(server, newcomer.name());
     {

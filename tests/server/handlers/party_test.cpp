@@ -224,6 +224,11 @@ TEST(Party, WhatManyMembersHaveMadeUpSilencesNoNewcomer) {
     EXPECT_EQ(left(bob), bobs);
     EXPECT_LT(left(eve), eves);
 
+    // Nor does anybody hear it when one of them reports it.
+    pal->says({{"type", "player_update"}, {"data", {{"progress_only", true}, {"gold", 9}, {"professions", tale}}}});
+    EXPECT_FALSE(ann.last("player_update").at("data").as_object().contains("professions"));
+    EXPECT_EQ(ann.last("player_update").at("data").at("gold"), 9);
+
     // What was left out of it comes when it changes.
     ann.clear();
     pal->says({{"type", "player_update"}, {"data", {{"progress_only", true}, {"professions", {{"Mining", 2}}}}}});
