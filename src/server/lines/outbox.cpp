@@ -232,8 +232,11 @@ void Outbox::writable(SessionId id, Tick now) {
 }
 
 void Outbox::close_stuck(Tick now) {
+    // When the machine itself has stood still, what they have sent meanwhile is yet to be read.
+    const bool stood_still = now - std::exchange(last_look_, now) > MAX_HALT;
     sessions_.each([&](Session& session) {
         if (session.closing) return;
+        if (stood_still) session.last_heard = session.out.last_progress = now;
         if (session.out.close_by && now >= *session.out.close_by) return close(session, SENT_AWAY);
         if (session.out.full && now - session.out.last_progress > MAX_STANDSTILL) {
             return close(session, "it reads nothing");

@@ -36,7 +36,7 @@ public:
     // a step.
     static constexpr std::int64_t PORTION = 3 * 1024;
     static constexpr std::size_t MAX_WAITING = 8 * 1024 * 1024;
-    static constexpr auto MAX_STANDSTILL = std::chrono::seconds(15);
+    static constexpr auto MAX_STANDSTILL = std::chrono::seconds(15), MAX_HALT = std::chrono::seconds(5);
     static constexpr auto MAX_SILENCE = std::chrono::seconds(30);             // of a client that pings
     static constexpr auto MAX_SILENCE_OF_STRANGERS = std::chrono::minutes(2); // the login form asks all the time
     static constexpr auto MAX_FAREWELL = std::chrono::seconds(2);
@@ -71,7 +71,7 @@ public:
     void flush(Tick now);
     // The session's channel has room again.
     void writable(SessionId id, Tick now);
-    // Closes whoever takes nothing any more, or has fallen silent.
+    // Closes whoever takes nothing any more, or has fallen silent. Belongs in every second.
     void close_stuck(Tick now);
     static void close(Session& session, std::string_view reason);
     // Ends the connection behind one last packet, which tells why. `close` throws away what waits.
@@ -100,7 +100,7 @@ private:
     std::function<void(Tick)> wake_;
     std::vector<SessionId> fresh_;     // got their first waiting bytes during this event
     std::vector<SessionId> gathering_; // busy: written when their time has come
-    Tick next_gathered_{};
+    Tick next_gathered_{}, last_look_{};
 };
 
 // Whether the login form shows this map, so that its viewers hear what happens there.

@@ -101,6 +101,20 @@ TEST(Outbox, ClosesWhoPingedAndFellSilent) {
     EXPECT_FALSE(held.closed()) << "his packets wait at the server's door";
 }
 
+TEST(Outbox, BlamesNobodyForTheSleepOfTheMachine) {
+    Table table;
+    Seat& ann = table.join("Ann");
+    ann.says({{"type", "ping"}, {"seq", 1}});
+    for (int sleep = 0; sleep < 2; ++sleep) {
+        table.pass(2s);
+        table.now = table.now + 70s;
+        table.pass(2s);
+        EXPECT_FALSE(ann.closed());
+    }
+    table.pass(32s);
+    EXPECT_TRUE(ann.closed());
+}
+
 TEST(Outbox, SendsOnceToEachOfSeveral) {
     Table table;
     Seat &ann = table.join("Ann"), &ben = table.join("Ben");
