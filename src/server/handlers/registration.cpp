@@ -91,13 +91,19 @@ void create_account(GameServer& server, SessionId id, const Registration& wish, 
         }
         server.release(*session);
     };
-    server.accounts.put(wish.name, std::move(entry), [&server, wish, now, finish](bool on_disk) {
-        if (!on_disk) {
-            server.accounts.remove(wish.name); // so that he can try again
-            return finish(false, "");
-        }
+    const auto refuse = [&server, name = wish.name, finish] {
+        server.accounts.remove(name); // so that he can try again
+        finish(false, "");
+    };
+    server.accounts.put(wish.name, std::move(entry), [&server, wish, now, finish, refuse](bool on_disk) {
+        if (!on_disk) return refuse();
         PlayerRecord record = new_character(server, wish, now);
-        server.store.save(record, now.tick, [finish, text = record.to_text()](bool saved) { finish(saved, text); });
+        const auto saved = [&server, name = wish.name, finish, refuse, text = record.to_text()](bool is_saved) {
+            if (is_saved) return finish(true, text);
+            server.store.give_up(name);
+            refuse();
+        };
+        server.store.save(record, now.tick, saved);
     });
 }
 

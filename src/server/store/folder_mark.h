@@ -13,23 +13,31 @@ namespace qm {
 // started, and in its place lies another folder: what is missing there was never lost, and what is written there is.
 class FolderMark {
 public:
-    // Leaves one where there is none yet. Throws when nothing can be written there.
-    FolderMark(const fs::path& folder, fs::perms permissions) : file_(folder / ".characters") {
-        text_ = read_file(file_).value_or("");
-        if (text_.empty()) text_ = new_uuid();
-        write_atomically(file_, text_, permissions);
+    // Leaves a new one there, so that no copy of an earlier day has it, and one in the root. Throws when that can't be
+    // written, and when the folder is empty though the root has one: everybody would begin anew.
+    FolderMark(const fs::path& root, const fs::path& folder, fs::perms permissions) : file_(folder / NAME) {
+        const fs::path sign = root / NAME;
+        if (fs::is_empty(folder) && fs::exists(sign)) {
+            throw std::runtime_error(folder.string() +
+                                     " is empty. Is its disk missing? If everybody shall begin anew, delete " +
+                                     sign.string());
+        }
+        for (const fs::path& file : {file_, sign}) write_atomically(file, text_, permissions);
     }
 
     // Throws when the folder isn't there.
     void check() const {
         if (read_file(file_) == text_) return;
-        throw std::runtime_error("the folder " + file_.parent_path().string() +
-                                 " isn't the one with which this server has started");
+        throw std::runtime_error(file_.parent_path().string() +
+                                 " isn't the folder with which this server has started. Bring that back, or start the "
+                                 "server again");
     }
 
 private:
+    static constexpr const char* NAME = ".characters";
+
     fs::path file_;
-    std::string text_;
+    std::string text_ = new_uuid();
 };
 
 } // namespace qm

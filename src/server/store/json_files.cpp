@@ -166,6 +166,11 @@ void JsonFiles::finished(const std::string& key, std::uint64_t version, const st
     for (const File::Waiting& waiting : told) waiting.done(on_disk);
 }
 
+void JsonFiles::give_up(const fs::path& path) {
+    const auto file = files_.find(path.string());
+    if (file != files_.end() && file->second->failed && !file->second->writing) files_.erase(file);
+}
+
 const std::string* JsonFiles::waiting(const fs::path& path) const {
     const auto file = files_.find(path.string());
     return file == files_.end() ? nullptr : file->second->newest.get();

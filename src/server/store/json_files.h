@@ -40,6 +40,9 @@ public:
     // Nothing is written from now on while the folder with this mark is away.
     void write_only_beside(std::shared_ptr<const FolderMark> mark) { mark_ = std::move(mark); }
 
+    // Forgets a state that could not be written.
+    void give_up(const fs::path& path);
+
     // The newest state that is not on the disk yet, or nullptr.
     const std::string* waiting(const fs::path& path) const;
     // How often the file was given here. A reader on a worker compares it before and after, to know whether what he

@@ -60,7 +60,7 @@ PlayerStore::PlayerStore(const fs::path& root, JsonFiles& files, Workers& worker
     remove_drafts(root);
     remove_drafts(folder_);
     // Better no start than a server that can't save anybody.
-    mark_ = std::make_shared<const FolderMark>(folder_, RECORD_PERMISSIONS);
+    mark_ = std::make_shared<const FolderMark>(root, folder_, RECORD_PERMISSIONS);
     files_.write_only_beside(mark_);
     // At worst everybody stands where his own record says.
     guarded("[LOAD][WARN]", [this] { read_places(); });
@@ -150,6 +150,11 @@ void PlayerStore::save(PlayerRecord& record, Tick now, JsonFiles::Done done) {
     record.saved_bytes = text.size();
     files_.write(path_of(record.name()), std::move(text), RECORD_PERMISSIONS, std::move(done),
                  awaits_link(record.fields()) ? with_link_from : nullptr);
+}
+
+void PlayerStore::give_up(std::string_view name) {
+    names_.erase(lower(name));
+    files_.give_up(path_of(name));
 }
 
 void PlayerStore::has(std::string_view name, std::function<void(bool)> done) {

@@ -39,6 +39,9 @@ public:
     // Sees each record that is saved.
     std::function<void(const PlayerRecord&)> on_save;
 
+    // For a new character that could not be saved: his name is free again.
+    void give_up(std::string_view name);
+
     // Saves the place alone. It is on its way to the disk after `write_places`.
     void save_place(PlayerRecord& record);
     void write_places();

@@ -1,4 +1,7 @@
 // What stands on the disk: accounts, characters and bans, and what becomes of them when something goes wrong.
+#include <sys/resource.h>
+
+#include <csignal>
 #include <fstream>
 
 #include "base/text.h"
@@ -83,6 +86,25 @@ TEST(Accounts, CanBeMadeAgainWhenTheDiskWasFull) {
     fs::remove_all(in_the_way.parent_path());
     seat.says(wish);
     EXPECT_EQ(seat.last("register_result").at("success"), true);
+}
+
+TEST(Accounts, CanBeMadeAgainWhenOnlyTheirCharactersFoundNoRoom) {
+    Table table;
+    Seat& seat = table.connect();
+    const auto is_registered = [&](const char* password) {
+        table.sign_up(seat, "Ann", password);
+        return seat.last("register_result").at("success").as_bool();
+    };
+    std::signal(SIGXFSZ, SIG_IGN);
+    rlimit usual{};
+    ::getrlimit(RLIMIT_FSIZE, &usual);
+    const rlimit small{1'000, usual.rlim_max}; // for the accounts it is enough
+    ::setrlimit(RLIMIT_FSIZE, &small);
+    EXPECT_FALSE(is_registered("first try"));
+    ::setrlimit(RLIMIT_FSIZE, &usual);
+    table.pass(6s);
+    EXPECT_TRUE(is_registered("second try"));
+    table.join("Ann", "second try");
 }
 
 TEST(Accounts, StopAStartThatWouldLoseThem) {
@@ -173,21 +195,34 @@ TEST(Characters, AreNeitherReplacedNorLostWhileTheirDiskIsAway) {
     EXPECT_EQ(table.join("Ann").record().whole("gold"), 500);
 }
 
+TEST(Characters, StopAStartThatWouldMakeNewcomersOfAll) {
+    Table table;
+    table.join("Ann").leaves();
+    table.server.reset();
+    const fs::path folder = table.folder / "players", elsewhere = table.folder / "elsewhere";
+    fs::rename(folder, elsewhere);
+    EXPECT_THROW(table.start(), std::exception);
+    fs::remove(folder);
+    fs::rename(elsewhere, folder);
+    table.start();
+    table.join("Ann");
+}
+
 // A machine starts its server before its disk is there.
 TEST(Characters, OfAnotherDiskAreNotOverwritten) {
     Table table;
     table.join("Ann").leaves();
     table.server.reset();
-    const fs::path accounts = table.folder / "users.json", folder = table.folder / "players";
-    const fs::path elsewhere = table.folder / "elsewhere";
+    const fs::path accounts = table.folder / "users.json", elsewhere = table.folder / "elsewhere";
     const auto known = read_file(accounts);
     fs::create_directory(elsewhere);
-    fs::rename(accounts, elsewhere / "users.json");
-    fs::rename(folder, elsewhere / "players");
+    const char* const parts[] = {"players", "users.json", ".characters"};
+    for (const char* part : parts) fs::rename(table.folder / part, elsewhere / part);
     table.start();
-    fs::remove_all(folder);
-    fs::rename(elsewhere / "users.json", accounts);
-    fs::rename(elsewhere / "players", folder);
+    for (const char* part : parts) {
+        fs::remove_all(table.folder / part);
+        fs::rename(elsewhere / part, table.folder / part);
+    }
 
     Seat& newcomer = table.connect();
     table.sign_up(newcomer, "Ben");
