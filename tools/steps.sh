@@ -18,8 +18,10 @@ say() { printf '%s\n' "$*"; }
 # fail MESSAGE [LOG [CODE]]: ends the script with the reason and the last lines of the log that has the details.
 fail() {
     printf '\nThis did not work: %s\n' "$1" >&2
-    # Of a full disk, the log below may have had no room to tell.
-    [ "$(df --output=avail . | tail -n 1)" -ge 1000 ] || printf 'The disk of %s is full.\n' "$PWD" >&2
+    # The log itself may have found no room to tell, and what did not fit may be gone again.
+    if [ "$(df --output=avail . | tail -n 1)" -lt 1000 ] || grep -qs 'No space left' "${2:-}"; then
+        printf 'The disk of %s is full.\n' "$PWD" >&2
+    fi
     if [ -n "${2:-}" ] && [ -s "$2" ]; then
         printf 'The last lines of %s:\n' "$2" >&2
         tail -n 30 "$2" | sed 's/^/    /' >&2
@@ -33,8 +35,8 @@ fail_to_fetch() { fail "$1 could not be fetched" "$2" $NOT_TO_BE_HAD; }
 # need_own FOLDER: whatever a start with sudo has made in it would be in the way of each later one.
 need_own() {
     [ -z "$(find "$1" -name .git -prune -o ! -type l ! -writable -print -quit 2>/dev/null)" ] ||
-        fail "some files in $1 belong to somebody else, maybe since a start with sudo. This gives them back:
-    sudo chown -R $(id -un) '$1'"
+        fail "some files in $1 can't be written by you, maybe since a start with sudo. This gives them back:
+    sudo chown -R $(id -un) '$1' && chmod -R u+rwX '$1'"
 }
 need_own "$PWD"
 mkdir -p "$LOGS"
@@ -199,7 +201,7 @@ port_of() {
 # day. A day has at most 1 GB, for the disk must hold the characters too. Behind the line with which the server opens it
 # shows the news, which would scroll away before it.
 keep_log() {
-    trap '' INT TERM HUP # the last words come after these
+    trap '' INT TERM HUP PIPE # the last words come after these
     set +e               # a full disk or a closed terminal costs no more than what couldn't be written there
     local line now day= file room gap=
     while IFS= read -r line; do
@@ -225,6 +227,7 @@ choose_player_folder() {
     local folder
     folder=$(setting QM_DATA_DIR "$SERVER_SETTINGS")
     [ -n "$folder" ] || export QM_DATA_DIR=run/server
+    [ -z "$folder" ] || [ -d "$folder" ] || say "$folder is new, and so is everybody. Is its disk missing?"
     [ -z "${QM_DATA_DIR:-}" ] || mkdir -p "$QM_DATA_DIR"
     [ -z "$folder" ] || need_own "$folder"
 }
