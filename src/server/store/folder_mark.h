@@ -29,8 +29,8 @@ public:
     void check() const {
         if (read_file(file_) == text_) return;
         throw std::runtime_error(file_.parent_path().string() +
-                                 " isn't the folder with which this server has started. Bring that back, or start the "
-                                 "server again");
+                                 " isn't the folder with which this server has started. Nothing is saved until that is "
+                                 "back, or the server starts anew");
     }
 
 private:
