@@ -20,9 +20,9 @@ void replace_file(const fs::path& path, const std::string& text, fs::perms permi
 
 // Empty when it went well.
 template <class Work>
-std::string error_of(const std::shared_ptr<const FolderMark>& mark, Work work) {
+std::string error_of(const FolderMark& mark, Work work) {
     try {
-        if (mark) mark->check();
+        mark.check();
         work();
         return {};
     } catch (const std::exception& error) {
@@ -59,7 +59,8 @@ struct JsonFiles::State {
     std::uint64_t version = 0;
 };
 
-JsonFiles::JsonFiles(fs::path root, Workers& workers) : root_(std::move(root)), workers_(workers) {
+JsonFiles::JsonFiles(fs::path root, Workers& workers)
+    : root_(std::move(root)), mark_(std::make_shared<const FolderMark>(root_)), workers_(workers) {
     finish_common_write(root_);
 }
 JsonFiles::~JsonFiles() = default;
@@ -96,7 +97,7 @@ void JsonFiles::start(const std::string& key, File& file) {
     file.failed = false;
     workers_.run(
         [mark = mark_, path = file.path, text = file.newest, permissions = file.permissions, amend = file.amend] {
-            return error_of(mark, [&] { replace_file(path, *text, permissions, amend); });
+            return error_of(*mark, [&] { replace_file(path, *text, permissions, amend); });
         },
         [this, key, version = file.version](const std::string& error) {
             finished(key, version, error);
@@ -130,7 +131,7 @@ void JsonFiles::start_common_write() {
     if (states.empty() || std::any_of(states.begin(), states.end(), is_busy)) return;
     for (const State& state : states) files_.at(state.path.string())->writing = true;
     writing_in_common_ = true;
-    workers_.run([mark = mark_, root = root_, states] { return error_of(mark, [&] { write_states(root, states); }); },
+    workers_.run([mark = mark_, root = root_, states] { return error_of(*mark, [&] { write_states(root, states); }); },
                  [this, states](const std::string& error) { finished_common_write(states, error); });
 }
 
@@ -193,7 +194,7 @@ std::size_t JsonFiles::finish() {
     workers_.finish();
     std::size_t failures = 0;
     const auto write = [&](std::size_t files, const auto& work) {
-        const std::string error = error_of(mark_, work);
+        const std::string error = error_of(*mark_, work);
         if (error.empty()) return;
         log_line("[SAVE][ERR] {}", error);
         failures += files;

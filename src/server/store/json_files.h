@@ -6,7 +6,6 @@
 #include <optional>
 #include <string>
 #include <unordered_map>
-#include <utility>
 #include <vector>
 
 #include "base/files.h"
@@ -18,6 +17,8 @@ namespace qm {
 
 // Replaces the server's JSON files off the game's thread. Of several states of one file the newest is written last, and
 // those between may be skipped. What has not reached the disk yet is read here, so nobody ever sees an older state.
+//
+// Nothing is written while the folder with the characters is away.
 class JsonFiles {
 public:
     // Finishes the common write that the last run may have left in `root`.
@@ -37,11 +38,11 @@ public:
     // before. They must lie below the root.
     void together(const std::function<void()>& writes);
 
-    // Nothing is written from now on while the folder with this mark is away.
-    void write_only_beside(std::shared_ptr<const FolderMark> mark) { mark_ = std::move(mark); }
-
     // Forgets a state that could not be written.
     void give_up(const fs::path& path);
+
+    // For who reads there, on a worker.
+    const std::shared_ptr<const FolderMark>& mark() const { return mark_; }
 
     // The newest state that is not on the disk yet, or nullptr.
     const std::string* waiting(const fs::path& path) const;
@@ -65,7 +66,7 @@ private:
     void finished_common_write(const std::vector<State>& states, const std::string& error);
 
     const fs::path root_;
-    std::shared_ptr<const FolderMark> mark_;
+    const std::shared_ptr<const FolderMark> mark_;
     bool joining_ = false;             // within `together`
     bool writing_in_common_ = false;   // one at a time
     bool common_write_failed_ = false; // the next one waits for `retry`

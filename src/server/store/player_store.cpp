@@ -56,12 +56,8 @@ PlayerStore::Loaded read_record(const fs::path& path, const FolderMark& folder, 
 
 PlayerStore::PlayerStore(const fs::path& root, JsonFiles& files, Workers& workers)
     : folder_(root / "players"), places_file_(root / "places.json"), files_(files), workers_(workers) {
-    fs::create_directories(folder_);
     remove_drafts(root);
     remove_drafts(folder_);
-    // Better no start than a server that can't save anybody.
-    mark_ = std::make_shared<const FolderMark>(root, folder_, RECORD_PERMISSIONS);
-    files_.write_only_beside(mark_);
     // At worst everybody stands where his own record says.
     guarded("[LOAD][WARN]", [this] { read_places(); });
 }
@@ -112,7 +108,7 @@ void PlayerStore::load(const std::string& name, std::function<void(Loaded)> done
     const fs::path path = path_of(name);
     const std::string* newest = files_.waiting(path);
     workers_.run(
-        [path, mark = mark_, waiting = newest ? std::optional(*newest) : std::nullopt] {
+        [path, mark = files_.mark(), waiting = newest ? std::optional(*newest) : std::nullopt] {
             return read_record(path, *mark, waiting);
         },
         [this, name, path, writes = files_.writes(path), done = std::move(done)](Loaded loaded) {

@@ -3,7 +3,6 @@
 #include <cstdint>
 #include <functional>
 #include <map>
-#include <memory>
 #include <string>
 #include <string_view>
 #include <unordered_set>
@@ -61,7 +60,6 @@ private:
     void apply_place(const std::string& name, json::object& fields) const;
 
     fs::path folder_, places_file_;
-    std::shared_ptr<const FolderMark> mark_;
     std::map<std::string, Place> places_;
     bool places_changed_ = false;
     JsonFiles& files_;

@@ -201,11 +201,13 @@ TEST(Characters, StopAStartThatWouldMakeNewcomersOfAll) {
     table.server.reset();
     const fs::path folder = table.folder / "players", elsewhere = table.folder / "elsewhere";
     fs::rename(folder, elsewhere);
+    write_atomically(table.folder / "unfinished_write.json",
+                     R"([{"path": "players/Ann.json", "text": "{\"gold\": 777}"}])");
     EXPECT_THROW(table.start(), std::exception);
-    fs::remove(folder);
+    EXPECT_TRUE(fs::remove(folder)) << "nothing was written there";
     fs::rename(elsewhere, folder);
     table.start();
-    table.join("Ann");
+    EXPECT_EQ(table.join("Ann").record().whole("gold"), 777);
 }
 
 // A machine starts its server before its disk is there.
