@@ -227,7 +227,8 @@ choose_player_folder() {
     local folder
     folder=$(setting QM_DATA_DIR "$SERVER_SETTINGS")
     [ -n "$folder" ] || export QM_DATA_DIR=run/server
-    [ -z "$folder" ] || [ -d "$folder" ] || say "$folder is new, and so is everybody. Is its disk missing?"
+    [ -z "$folder" ] || [ -d "$folder" ] ||
+        say "$folder is new, and has no players yet. If there should be some, its disk is missing."
     [ -z "${QM_DATA_DIR:-}" ] || mkdir -p "$QM_DATA_DIR"
     [ -z "$folder" ] || need_own "$folder"
 }
