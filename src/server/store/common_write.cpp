@@ -25,8 +25,9 @@ void remove_for_good(const fs::path& file) {
     }
 }
 
-void carry_out(const fs::path& root, const std::vector<FileText>& files) {
+void carry_out(const fs::path& root, const std::vector<FileText>& files, const FolderMark& mark) {
     for (const FileText& file : files) write_atomically(file.path, file.text, file.permissions);
+    mark.check(); // or some of them lie elsewhere
     remove_for_good(root / PLAN);
 }
 
@@ -48,7 +49,7 @@ std::vector<FileText> read_plan(const fs::path& root, const json::value& plan) {
 
 } // namespace
 
-void write_in_common(const fs::path& root, const std::vector<FileText>& files) {
+void write_in_common(const fs::path& root, const std::vector<FileText>& files, const FolderMark& mark) {
     json::array plan;
     for (const FileText& file : files) {
         // Relative, so that a copy of the folder finishes its own work.
@@ -58,14 +59,14 @@ void write_in_common(const fs::path& root, const std::vector<FileText>& files) {
     }
     write_atomically(root / PLAN, write_json(json::value(std::move(plan))),
                      fs::perms::owner_read | fs::perms::owner_write);
-    carry_out(root, files);
+    carry_out(root, files, mark);
 }
 
-void finish_common_write(const fs::path& root) {
+void finish_common_write(const fs::path& root, const FolderMark& mark) {
     const auto plan = read_json_file(root / PLAN);
     if (!plan) return;
     const std::vector<FileText> files = read_plan(root, *plan);
-    carry_out(root, files);
+    carry_out(root, files, mark);
     log_line("[LOAD] Finished writing {} files that the last run had begun", files.size());
 }
 

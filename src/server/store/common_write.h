@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "base/files.h"
+#include "server/store/folder_mark.h"
 
 namespace qm {
 
@@ -16,12 +17,12 @@ struct FileText {
     fs::perms permissions{};
 };
 
-// Throws when it can't be finished. Then none of the files may be written by itself before a common write that holds
-// them all has succeeded.
-void write_in_common(const fs::path& root, const std::vector<FileText>& files);
+// Throws when it can't be finished, or when the folder with the characters has gone meanwhile. Then none of the files
+// may be written by itself before a common write that holds them all has succeeded.
+void write_in_common(const fs::path& root, const std::vector<FileText>& files, const FolderMark& mark);
 
 // Finishes what the last run had begun. Belongs at the start, before any file is read. Throws when there is work left
 // and it can't be done.
-void finish_common_write(const fs::path& root);
+void finish_common_write(const fs::path& root, const FolderMark& mark);
 
 } // namespace qm

@@ -14,8 +14,10 @@ std::string final_text(const fs::path& path, const std::string& text, JsonFiles:
     return indent_json(amend ? amend(path, text) : text, 4);
 }
 
-void replace_file(const fs::path& path, const std::string& text, fs::perms permissions, JsonFiles::Amend amend) {
+void replace_file(const fs::path& path, const std::string& text, fs::perms permissions, JsonFiles::Amend amend,
+                  const FolderMark& mark) {
     write_atomically(path, final_text(path, text, amend), permissions);
+    mark.check(); // the folder may have gone in between
 }
 
 // Empty when it went well.
@@ -61,7 +63,7 @@ struct JsonFiles::State {
 
 JsonFiles::JsonFiles(fs::path root, Workers& workers)
     : root_(std::move(root)), mark_(std::make_shared<const FolderMark>(root_)), workers_(workers) {
-    finish_common_write(root_);
+    finish_common_write(root_, *mark_);
 }
 JsonFiles::~JsonFiles() = default;
 
@@ -97,7 +99,7 @@ void JsonFiles::start(const std::string& key, File& file) {
     file.failed = false;
     workers_.run(
         [mark = mark_, path = file.path, text = file.newest, permissions = file.permissions, amend = file.amend] {
-            return error_of(*mark, [&] { replace_file(path, *text, permissions, amend); });
+            return error_of(*mark, [&] { replace_file(path, *text, permissions, amend, *mark); });
         },
         [this, key, version = file.version](const std::string& error) {
             finished(key, version, error);
@@ -115,12 +117,12 @@ std::vector<JsonFiles::State> JsonFiles::joined_states() const {
     return states;
 }
 
-void JsonFiles::write_states(const fs::path& root, const std::vector<State>& states) {
+void JsonFiles::write_states(const fs::path& root, const std::vector<State>& states, const FolderMark& mark) {
     std::vector<FileText> texts;
     for (const State& state : states) {
         texts.push_back({state.path, final_text(state.path, *state.text, state.amend), state.permissions});
     }
-    write_in_common(root, texts);
+    write_in_common(root, texts, mark);
 }
 
 void JsonFiles::start_common_write() {
@@ -131,8 +133,9 @@ void JsonFiles::start_common_write() {
     if (states.empty() || std::any_of(states.begin(), states.end(), is_busy)) return;
     for (const State& state : states) files_.at(state.path.string())->writing = true;
     writing_in_common_ = true;
-    workers_.run([mark = mark_, root = root_, states] { return error_of(*mark, [&] { write_states(root, states); }); },
-                 [this, states](const std::string& error) { finished_common_write(states, error); });
+    workers_.run(
+        [mark = mark_, root = root_, states] { return error_of(*mark, [&] { write_states(root, states, *mark); }); },
+        [this, states](const std::string& error) { finished_common_write(states, error); });
 }
 
 void JsonFiles::finished_common_write(const std::vector<State>& states, const std::string& error) {
@@ -200,10 +203,10 @@ std::size_t JsonFiles::finish() {
         failures += files;
     };
     const std::vector<State> joined = joined_states();
-    if (!joined.empty()) write(joined.size(), [&] { write_states(root_, joined); });
+    if (!joined.empty()) write(joined.size(), [&] { write_states(root_, joined, *mark_); });
     for (const auto& [key, file] : files_) {
         if (file->joined != 0) continue;
-        write(1, [f = file.get()] { replace_file(f->path, *f->newest, f->permissions, f->amend); });
+        write(1, [this, f = file.get()] { replace_file(f->path, *f->newest, f->permissions, f->amend, *mark_); });
     }
     return failures;
 }

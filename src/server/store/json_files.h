@@ -61,7 +61,7 @@ private:
     void finished(const std::string& key, std::uint64_t version, const std::string& error);
     struct State;
     std::vector<State> joined_states() const;
-    static void write_states(const fs::path& root, const std::vector<State>& states);
+    static void write_states(const fs::path& root, const std::vector<State>& states, const FolderMark& mark);
     void start_common_write();
     void finished_common_write(const std::vector<State>& states, const std::string& error);
 

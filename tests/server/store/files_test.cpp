@@ -195,6 +195,59 @@ TEST(Characters, AreNeitherReplacedNorLostWhileTheirDiskIsAway) {
     EXPECT_EQ(table.join("Ann").record().whole("gold"), 500);
 }
 
+TEST(Characters, GoOnWhenOnlyTheMarkOfTheirFolderHasGone) {
+    Table table;
+    Seat& ben = table.join("Ben");
+    const fs::path mark = table.folder / "players/.characters", file = table.folder / "players/Ben.json";
+    const auto first = read_file(mark);
+    int gold = 700;
+    for (const bool is_another : {false, true}) {
+        SCOPED_TRACE(is_another ? "a copy was laid over it" : "a tidy host");
+        fs::remove(mark);
+        if (is_another) write_atomically(mark, "of yesterday");
+        table.join("Ann").leaves();
+        ben.record().set("gold", ++gold);
+        table.pass(10s);
+        EXPECT_EQ(read_json_file(file)->at("gold"), gold);
+        EXPECT_EQ(read_file(mark), first);
+    }
+}
+
+// What is to be written together, while the disk is pulled: of that, the folder stays on which it was mounted.
+TEST(Characters, AreTradedWhollyOrNotAtAllWhileTheirDiskGoes) {
+    static fs::path folder, elsewhere;
+    const JsonFiles::Amend pull = [](const fs::path&, std::string text) {
+        if (!fs::exists(elsewhere)) {
+            fs::rename(folder, elsewhere);
+            fs::create_directory(folder);
+        }
+        return text;
+    };
+    for (const bool is_killed : {false, true}) {
+        SCOPED_TRACE(is_killed);
+        Table table;
+        folder = table.folder / "players";
+        elsewhere = table.folder / "elsewhere";
+        std::vector<bool> told;
+        table.server->files.together([&] {
+            for (const char* name : {"Ann.json", "Ben.json"}) {
+                table.server->files.write(
+                    folder / name, R"({"gold": 777})", fs::perms::owner_all,
+                    [&](bool on_disk) { told.push_back(on_disk); }, pull);
+            }
+        });
+        table.settle();
+        EXPECT_EQ(told, std::vector<bool>({false, false}));
+        fs::remove_all(folder);
+        fs::rename(elsewhere, folder);
+        fs::create_directory(elsewhere); // it is pulled once
+        if (is_killed) table.start();
+        table.pass(6s);
+        for (const char* name : {"Ann.json", "Ben.json"})
+            EXPECT_EQ(read_json_file(folder / name).value().at("gold"), 777) << name;
+    }
+}
+
 TEST(Characters, StopAStartThatWouldMakeNewcomersOfAll) {
     Table table;
     table.join("Ann").leaves();
@@ -204,7 +257,11 @@ TEST(Characters, StopAStartThatWouldMakeNewcomersOfAll) {
     write_atomically(table.folder / "unfinished_write.json",
                      R"([{"path": "players/Ann.json", "text": "{\"gold\": 777}"}])");
     EXPECT_THROW(table.start(), std::exception);
-    EXPECT_TRUE(fs::remove(folder)) << "nothing was written there";
+    EXPECT_FALSE(fs::exists(folder)) << "what a host brings back would land in it";
+    fs::create_directory(folder); // on which a disk was mounted, after a server had once run without that
+    write_atomically(folder / ".characters", "of that day");
+    EXPECT_THROW(table.start(), std::exception);
+    fs::remove_all(folder);
     fs::rename(elsewhere, folder);
     table.start();
     EXPECT_EQ(table.join("Ann").record().whole("gold"), 777);
