@@ -22,9 +22,9 @@ struct HostAddress {
 struct NetworkSettings {
     std::vector<HostAddress> hosts{{"localhost", 5000}}; // tried in this order
     std::chrono::milliseconds connect_timeout{8'000};    // for each host
-    // The server speaks every second. It lets go of a client that it hasn't heard for 30 seconds, and on a line that is
+    // The server speaks every second. It lets go of a client that it hasn't heard for 45 seconds, and on a line that is
     // broken the client never learns of that.
-    std::chrono::milliseconds longest_silence{40'000};
+    std::chrono::milliseconds longest_silence{50'000};
 
     bool tls_required = true;
     // The certificates that are trusted, and no others: in this file, or where there is none, in this text.

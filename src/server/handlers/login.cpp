@@ -125,9 +125,10 @@ void leave_game(GameServer& server, const std::string& name, Moment now) {
     server.tell_community(BotPath::playertransition, fmt::format("🟢 **{}** has logged out of the game.", name));
 }
 
-// Whoever was cut off comes back before the server can be sure that his line is dead. By then it has missed some pings.
+// Whoever was cut off comes back before the server can be sure that his line is dead. By then it has missed some pings,
+// or has never heard one, when he was cut off in the moment of his login.
 bool seems_cut(const Session& session, Moment now) {
-    return session.has_pinged && now.tick - session.last_heard >= std::chrono::seconds(8);
+    return now.tick - session.last_heard >= (session.has_pinged ? 8s : 20s);
 }
 
 // One try to log in, on its way through the workers. The connection may be gone by each of its steps.

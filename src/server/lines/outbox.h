@@ -37,7 +37,8 @@ public:
     static constexpr std::int64_t PORTION = 3 * 1024;
     static constexpr std::size_t MAX_WAITING = 8 * 1024 * 1024;
     static constexpr auto MAX_STANDSTILL = std::chrono::seconds(15), MAX_HALT = std::chrono::seconds(5);
-    static constexpr auto MAX_SILENCE = std::chrono::seconds(30);             // of a client that pings
+    // Of a client that pings. After an outage of 20 seconds his system may try again only when 40 have passed.
+    static constexpr auto MAX_SILENCE = std::chrono::seconds(45);
     static constexpr auto MAX_SILENCE_OF_STRANGERS = std::chrono::minutes(2); // the login form asks all the time
     static constexpr auto MAX_FAREWELL = std::chrono::seconds(2);
 

@@ -288,16 +288,25 @@ TEST(Login, LetsAnAccountInOnce) {
 
 TEST(Login, LetsSomebodyBackInWhoseLineWasCut) {
     Table table;
+    const json::object login{{"type", "login"}, {"username", "Ann"}, {"password", "secret"}, {"version", "1.0"}};
     Seat &lost = table.join("Ann"), &back = table.connect();
     lost.says({{"type", "ping"}, {"seq", 1}});
     lost.record().set("gold", 9);
     for (const bool let_in : {false, true}) {
         table.pass(5s);
-        back.says({{"type", "login"}, {"username", "Ann"}, {"password", "secret"}, {"version", "1.0"}});
+        back.says(login);
         EXPECT_EQ(back.last("login_result").at("success"), let_in);
     }
     EXPECT_TRUE(lost.closed());
     EXPECT_EQ(table.server->players.find("Ann")->whole("gold"), 9);
+
+    // Cut off once more, in the moment of his login.
+    Seat& again = table.connect();
+    for (const bool let_in : {false, true}) {
+        table.pass(12s);
+        again.says(login);
+        EXPECT_EQ(again.last("login_result").at("success"), let_in);
+    }
 }
 
 TEST(Login, IntroducesEverybodyToEverybody) {

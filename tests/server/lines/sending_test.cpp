@@ -93,7 +93,7 @@ TEST(Outbox, ClosesWhoPingedAndFellSilent) {
     Seat &ann = table.join("Ann"), &quiet = table.join("Quiet"), &held = table.join("Held");
     for (Seat* seat : {&ann, &held}) seat->says({{"type", "ping"}, {"seq", 1}});
     table.server->sessions.find(held.id)->on_hold = true;
-    table.pass(29s);
+    table.pass(44s);
     EXPECT_FALSE(ann.closed());
     table.pass(3s);
     EXPECT_TRUE(ann.closed());
@@ -111,7 +111,7 @@ TEST(Outbox, BlamesNobodyForTheSleepOfTheMachine) {
         table.pass(2s);
         EXPECT_FALSE(ann.closed());
     }
-    table.pass(32s);
+    table.pass(47s);
     EXPECT_TRUE(ann.closed());
 }
 
