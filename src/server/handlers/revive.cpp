@@ -8,6 +8,7 @@
 #include "server/game/companions.h"
 #include "server/game/game_server.h"
 #include "server/handlers/chat.h"
+#include "server/handlers/placing.h"
 
 namespace qm {
 namespace {
@@ -23,7 +24,7 @@ void heal(PlayerRecord& player) {
 }
 
 void go_to_inn(GameServer& server, PlayerRecord& player) {
-    if (player.flag("jailed")) return;
+    if (player.flag("jailed") && is_jail(player.map())) return; // the staff may have brought him out
     player.face(static_cast<int>(Direction::down)); // his back is to the innkeeper, or the next key would pay her
     server.players.go_to_map(player, text_or(player.fields(), "last_inn_map", "data/maps/wendlemoorinn.json"),
                              player.whole("last_inn_x", 7), player.whole("last_inn_y", 6));

@@ -206,6 +206,13 @@ TEST_F(Fallen, APrisonerWakesInHisCell) {
     ann.says({{"type", "move"}, {"dx", 1}});
     EXPECT_GE(ann.record().hp(), 50);
     EXPECT_EQ(ann.record().map_key(), "jail");
+
+    // The staff has brought him out.
+    table.server->players.go_to_map(ann.record(), "data/maps/cave.json", 4, 4);
+    table.pass(3s);
+    fall(ann);
+    ann.says({{"type", "move"}, {"dx", 1}});
+    EXPECT_EQ(ann.record().map_key(), "wendlemoorinn");
 }
 
 TEST_F(Fallen, WaitsForAPartyThatStillStands) {
