@@ -158,6 +158,14 @@ private:
     Mix_Music* music_ = nullptr;
 };
 
+// Since 2.28 the library has one line to PulseAudio for all devices, and takes up no other one when that has ended.
+// With an earlier one, a new beginning would end the program when the service comes back without anything to play on.
+bool keeps_one_line() {
+    SDL_version library;
+    SDL_GetVersion(&library);
+    return library.minor >= 28;
+}
+
 } // namespace
 
 std::unique_ptr<Mixer> open_mixer() { return std::make_unique<SdlMixer>(); }
@@ -165,8 +173,10 @@ std::unique_ptr<Mixer> open_mixer() { return std::make_unique<SdlMixer>(); }
 // What has played once is waited for. While a sound service begins anew, its sound card is free: taken by another way,
 // the card would be lost to all other programs until the game ends.
 std::function<std::unique_ptr<Mixer>()> mixer_opener() {
-    return [proven = std::shared_ptr<SoundSystem>(), offers = SoundOffers()]() mutable {
+    return [proven = std::shared_ptr<SoundSystem>(), way = std::string(), offers = SoundOffers()]() mutable {
         const auto system = proven ? proven : std::make_shared<SoundSystem>();
+        if (way == "pulseaudio" && keeps_one_line() && SDL_AudioInit(way.c_str()) != 0)
+            throw SoundError(SDL_GetError());
         if (SDL_GetCurrentAudioDriver() == std::string_view("alsa")) { // which writes to the terminal at each failure
             std::string devices;
             for (int i = 0; i < SDL_GetNumAudioDevices(0); ++i)
@@ -175,6 +185,7 @@ std::function<std::unique_ptr<Mixer>()> mixer_opener() {
         }
         std::unique_ptr<Mixer> mixer = open_mixer();
         proven = system;
+        way = SDL_GetCurrentAudioDriver();
         offers = {};
         return mixer;
     };
