@@ -54,7 +54,7 @@ void LogWriter::write() {
 }
 
 int run_with_log(const std::function<int()>& program) {
-    ignore_broken_pipes();
+    secure_standard_streams();
     std::optional<LogWriter> log(stdout);
     const int exit_code = program();
     say_last_words(exit_code, [&] { log.reset(); });

@@ -93,8 +93,10 @@ public:
 // The system that the program was built for.
 System& native_system();
 
-// From now on, writing to a program that has gone fails and nothing more, also where the system would end the writer.
-void ignore_broken_pipes();
+// From now on the log may be written whoever reads it. Where its reader has gone, that fails and nothing more, also
+// where the system would end the writer; and where whoever started the program has closed its standard streams, it
+// leads nowhere.
+void secure_standard_streams();
 
 // Whether this is Android: the system says so itself, or has an activity, or Android's launcher has left its marks in
 // the environment.

@@ -1,3 +1,4 @@
+#include <fcntl.h>
 #include <sys/utsname.h>
 #include <unistd.h>
 
@@ -55,9 +56,13 @@ System& native_system() {
     return system;
 }
 
-// Programs that this one starts, such as a browser, would inherit SIG_IGN, but no function.
-void ignore_broken_pipes() {
+void secure_standard_streams() {
+    // Programs that this one starts, such as a browser, would inherit SIG_IGN, but no function.
     std::signal(SIGPIPE, [](int) {});
+    // A closed one would be the next file that is opened, such as the line to the screen.
+    for (const int stream : {STDIN_FILENO, STDOUT_FILENO, STDERR_FILENO}) {
+        if (::fcntl(stream, F_GETFD) < 0) ::open("/dev/null", O_RDWR);
+    }
 }
 
 } // namespace qm

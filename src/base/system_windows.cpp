@@ -124,6 +124,6 @@ System& native_system() {
     return system;
 }
 
-void ignore_broken_pipes() {} // it never ends anybody for one
+void secure_standard_streams() {} // neither happens there
 
 } // namespace qm

@@ -74,12 +74,16 @@ void FrameLoop::update(const std::vector<Event>& events) {
     if (!in_background()) context_.screens.update(now, context_.window.canvas().size());
 }
 
-// While a machine sleeps, some drivers lose the pictures in the graphics memory. The tick may stand still meanwhile.
+// While a machine sleeps, some drivers lose the pictures in the graphics memory, and may refuse new ones for a moment
+// afterwards. The tick may stand still meanwhile.
 void FrameLoop::wake_up() {
-    const WallTime now = context_.clock.wall(), before = std::exchange(last_frame_, now);
-    if (before == WallTime() || now - before < 5s) return;
-    guarded("[WINDOW][WARN] after a sleep:",
-            [&] { context_.window.set_logical_size(context_.window.canvas().size()); });
+    const Tick now = context_.clock.tick();
+    const WallTime time = context_.clock.wall(), before = std::exchange(last_frame_, time);
+    if (before != WallTime() && time - before >= 5s) renew_at_ = now;
+    if (now < renew_at_) return;
+    const bool is_new = guarded("[WINDOW][WARN] after a sleep:",
+                                [&] { context_.window.set_logical_size(context_.window.canvas().size()); });
+    renew_at_ = is_new ? Tick::max() : now + 1s;
 }
 
 void FrameLoop::draw() {

@@ -73,6 +73,7 @@ private:
     std::exception_ptr failure_;
     std::optional<Rect> text_field_;
     WallTime last_frame_{};
+    Tick renew_at_ = Tick::max(); // when the pictures are loaded anew
     FrameRate rate_;
     Diagnostics diagnostics_{context_};
     FramePace pace_;

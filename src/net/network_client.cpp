@@ -124,7 +124,12 @@ asio::awaitable<RequestResult> NetworkClient::connect() {
     } else if (logged_in()) {
         forget_all();
     }
-    const std::string fault = co_await connection_.open(settings_);
+    std::string fault;
+    try {
+        fault = co_await connection_.open(settings_);
+    } catch (const std::exception& error) { // the machine may have no thread left at this moment
+        fault = error.what();
+    }
     connecting_ = false;
     if (!fault.empty()) co_return failed(Kind::no_connection, fault);
     picture_.start_anew();

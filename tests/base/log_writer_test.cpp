@@ -56,6 +56,15 @@ TEST(LogWriterDeathTest, AProgramEndsAsItWouldWhoeverReadsItsLog) {
     EXPECT_EXIT(run(false), testing::ExitedWithCode(7), "");
 }
 
+// The next file that the program opens would take the log, or what it reads would come from there.
+TEST(LogWriterDeathTest, ClosedStreamsLeadNowhere) {
+    const auto run = [] {
+        for (const int stream : {STDIN_FILENO, STDOUT_FILENO, STDERR_FILENO}) ::close(stream);
+        std::exit(run_with_log([] { return ::dup(STDOUT_FILENO) > STDERR_FILENO ? 7 : 1; }));
+    };
+    EXPECT_EXIT(run(), testing::ExitedWithCode(7), "");
+}
+
 TEST(LogWriterDeathTest, ACrashLeavesTheLinesBeforeIt) {
     const test::TempFolder folder;
     const auto crash = [&] {
