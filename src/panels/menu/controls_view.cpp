@@ -19,7 +19,7 @@ bool ControlsView::handle(const Event& event, const Pointer& pointer) {
     return wanted.has_value();
 }
 
-int ControlsView::wanted_height(int) const { return tab_ == Tab::general ? MenuEntry::TALL : 0; }
+int ControlsView::wanted_height(const Rect&) const { return tab_ == Tab::general ? MenuEntry::TALL : 0; }
 
 void ControlsView::draw(Canvas& canvas, const Rect& room, const Pointer&) {
     const Font& font = play_.type.menu;

@@ -12,7 +12,7 @@ public:
     using MenuView::MenuView;
 
     bool handle(const Event& event, const Pointer& pointer) override;
-    int wanted_height(int width) const override;
+    int wanted_height(const Rect& room) const override;
     void draw(Canvas& canvas, const Rect& room, const Pointer& pointer) override;
 
 private:

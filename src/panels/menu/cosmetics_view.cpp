@@ -77,7 +77,7 @@ int CosmeticsView::pitch() const { return play_.type.menu_small.line_step() + pl
 
 int CosmeticsView::foot() const { return 2 * play_.type.menu.line_step() + 32; }
 
-int CosmeticsView::wanted_height(int) const { return LIST_TOP + ROWS * pitch() + foot(); }
+int CosmeticsView::wanted_height(const Rect&) const { return LIST_TOP + ROWS * pitch() + foot(); }
 
 void CosmeticsView::update(Tick, const Rect& room) {
     cursor_.fit(int(entries_.size()), (room.h - LIST_TOP - foot()) / pitch());

@@ -20,7 +20,7 @@ public:
     void update(Tick now, const Rect& room) override;
     void listen(Tick now) override;
     void draw(Canvas& canvas, const Rect& room, const Pointer& pointer) override;
-    int wanted_height(int width) const override;
+    int wanted_height(const Rect& room) const override;
 
 private:
     struct Entry {

@@ -145,10 +145,11 @@ void MainMenu::update(Tick now) {
 
 Rect MainMenu::view_panel() const {
     const Size screen = play_.layout.screen;
-    const int width = screen.w - 10 - VIEW_LEFT;
-    const int wanted = std::max(menu_entries()[*shown_].height, ROOM_TOP + view().wanted_height(width - 2 * ROOM_SIDE));
     const int top = list_panel(play_).y;
-    return {VIEW_LEFT, top, width, std::min({wanted, MenuEntry::TALL, screen.h - top - 8})};
+    Rect panel{VIEW_LEFT, top, screen.w - 10 - VIEW_LEFT, std::min(MenuEntry::TALL, screen.h - top - 8)};
+    const int wanted = std::max(menu_entries()[*shown_].height, ROOM_TOP + view().wanted_height(room_in(panel)));
+    panel.h = std::min(panel.h, wanted);
+    return panel;
 }
 
 void MainMenu::draw(Canvas& canvas, const Pointer& pointer) {

@@ -62,7 +62,7 @@ void PartyView::update(Tick now, const Rect& room) {
     kicked_.update(now);
 
     // Members are shown from as far up as still shows the one whom the keys have come to.
-    int free = room.h - HEAD - foot(room.w);
+    int free = room.h - HEAD - foot(room);
     for (first_ = reached(); first_ >= 0; --first_) {
         free -= height_of(*all[static_cast<std::size_t>(first_)], room.w);
         if (free < 0) break;
@@ -161,9 +161,9 @@ std::vector<Rect> PartyView::places_of_deeds(Point at, int width) const {
     return menu::places_of_buttons(play_, deeds(), {at.x, at.y + HINT, width, 0});
 }
 
-int PartyView::foot(int width) const {
+int PartyView::foot(const Rect& room) const {
     const int hint = kicked_.count() == 0 ? HINT : 0;
-    return places_of_deeds({}, width).back().bottom() + hint + 20;
+    return places_of_deeds(room.at(), room.w).back().bottom() - room.y + hint + 20;
 }
 
 int PartyView::height_of(const Player& member, int width) const {
@@ -172,9 +172,9 @@ int PartyView::height_of(const Player& member, int width) const {
     return menu::row_pitch(play_) + lines * (font.line_step() + 4);
 }
 
-int PartyView::wanted_height(int width) const {
-    int height = HEAD + foot(width);
-    for (const PlayerPtr& member : play_.net.party().members()) height += height_of(*member, width);
+int PartyView::wanted_height(const Rect& room) const {
+    int height = HEAD + foot(room);
+    for (const PlayerPtr& member : play_.net.party().members()) height += height_of(*member, room.w);
     return height;
 }
 
@@ -187,7 +187,7 @@ void PartyView::draw(Canvas& canvas, const Rect& room, const Pointer& pointer) {
     menu::write(canvas, font, ellipsize(font, "Party Leader: " + all.front()->name, room.w), room.at(), menu::PLAIN);
     menu::write(canvas, font, "Members:", {room.x, room.y + HEADING}, menu::PLAIN);
 
-    const int floor = room.bottom() - foot(room.w);
+    const int floor = room.bottom() - foot(room);
     int y = room.y + HEAD, index = first_;
     for (; index < std::ssize(all); ++index) {
         const Player& member = *all[static_cast<std::size_t>(index)];

@@ -19,7 +19,7 @@ public:
     void opened() override { chosen_ = Deed::none; }
     bool handle(const Event& event, const Pointer& pointer) override;
     void update(Tick now, const Rect& room) override;
-    int wanted_height(int width) const override;
+    int wanted_height(const Rect& room) const override;
     void draw(Canvas& canvas, const Rect& room, const Pointer& pointer) override;
 
 private:
@@ -44,7 +44,7 @@ private:
 
     std::vector<Rect> places_of_deeds(Point at, int width) const;
     // The height of what stands below the members.
-    int foot(int width) const;
+    int foot(const Rect& room) const;
     int height_of(const Player& member, int width) const;
     void draw_member(Canvas& canvas, const Player& member, const Rect& place, bool chosen);
 

@@ -111,8 +111,8 @@ int StatusView::fixed_height(int width) const {
            2 * BLOCK_GAP + 3 * SMALL_GAP;
 }
 
-int StatusView::wanted_height(int width) const {
-    return fixed_height(width) + std::max(1, static_cast<int>(active_statuses(play_.player().statuses).size())) * LINE;
+int StatusView::wanted_height(const Rect& room) const {
+    return fixed_height(room.w) + std::max(1, static_cast<int>(active_statuses(play_.player().statuses).size())) * LINE;
 }
 
 void StatusView::draw(Canvas& canvas, const Rect& room, const Pointer&) {

@@ -12,7 +12,7 @@ public:
     StatusView(Play& play, MenuHost& host);
 
     bool handle(const Event& event, const Pointer& pointer) override { return grid_.handle(event, pointer); }
-    int wanted_height(int width) const override;
+    int wanted_height(const Rect& room) const override;
     void draw(Canvas& canvas, const Rect& room, const Pointer& pointer) override;
 
 private:

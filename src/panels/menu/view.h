@@ -61,9 +61,8 @@ public:
     // In every frame, open or not: for what the server answers late.
     virtual void listen(Tick) {}
     virtual void draw(Canvas& canvas, const Rect& room, const Pointer& pointer) = 0;
-    // The height of a room of this width, when the panel is to grow beyond that of its entry. It never leaves the
-    // screen.
-    virtual int wanted_height(int /*width*/) const { return 0; }
+    // How high this room should be, when the panel is to grow beyond that of its entry. It never leaves the screen.
+    virtual int wanted_height(const Rect& /*room*/) const { return 0; }
 
 protected:
     Play& play_;
