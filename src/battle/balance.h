@@ -46,6 +46,7 @@ inline constexpr std::chrono::milliseconds
 // clang-format on
 
 // No fight comes near this limit either.
-inline constexpr std::int64_t MOST_COUNT = 1'000'000; // stats, turns, barriers
+inline constexpr std::int64_t MOST_COUNT = 1'000'000; // stats, wounds, barriers
+inline constexpr std::int64_t MOST_TURNS = 20;        // of a status, which may outlast its fight; the longest has 5
 
 } // namespace qm::balance

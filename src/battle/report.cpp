@@ -41,7 +41,7 @@ std::vector<AppliedStatus> read_applied(const PacketFields& fields) {
     for (const json::object* record : records) {
         const PacketFields status(*record);
         std::string name = canonical_status_name(status.text("name"));
-        const std::int64_t duration = status.count("duration").value_or(0);
+        const std::int64_t duration = std::min(status.count("duration").value_or(0), balance::MOST_TURNS);
         if (is_counter(name) && duration > 0) applied.push_back({name, duration, status.count("stacks").value_or(1)});
     }
     return applied;
@@ -63,7 +63,8 @@ Tally known_statuses(const Tally& told) {
     Tally known;
     for (const auto& [spelling, turns] : told) {
         const std::string name = canonical_status_name(spelling);
-        if (is_counter(name)) known.set(name, bound(turns, known[name], balance::MOST_COUNT));
+        const std::int64_t most = name == "bleed_stacks" ? balance::MOST_COUNT : balance::MOST_TURNS;
+        if (is_counter(name)) known.set(name, bound(turns, known[name], most));
     }
     return known;
 }

@@ -103,8 +103,10 @@ Image MonsterPictures::get(const Monster& monster) {
     const std::string file = monster.sprite_path.substr(monster.sprite_path.find_last_of("/\\") + 1);
     for (const std::string& path :
          {monster.sprite_path, "monsters/" + file, file, std::string("monsters/default.png")}) {
-        const Image sheet = sheets_.read(path);
+        const Image* known = whole_.find(path);
+        const Image sheet = known ? *known : sheets_.read(path);
         if (!sheet) continue;
+        if (!known) whole_.put(path, sheet);
         log_line("[MON][SPRITE] Loaded '{}' sprite -> {}x{}", monster.name, sheet.width(), sheet.height());
         return pictures_.put(key, pick_battle_frame(sheet, frame));
     }

@@ -23,6 +23,7 @@ public:
 private:
     SheetStore& sheets_;
     LruCache<std::string, Image> pictures_{256};
+    LruCache<std::string, Image> whole_{64}; // by path, so that many frames of one sheet keep it in memory once
 };
 
 } // namespace qm

@@ -189,6 +189,33 @@ TEST_F(FightOnScreen, NoEnemyWithAFollowersNameEndsHerGame) {
     EXPECT_FALSE(ann.has_left());
 }
 
+// What he says of her outlasts the fight.
+TEST_F(FightOnScreen, NoLeaderFreezesAFollowerForGood) {
+    Guest& ann = ground.join("Ann");
+    Seat& eve = ground.table().join("Eve");
+    ground.table().server->parties.join("Ann", "Eve");
+    const std::pair<const char*, const char*> words[] = {
+        {"frozen", R"({"type":"status_update","actor_id":"Ann","effects":{"frozen":999999}})"},
+        {"silence", R"({"type":"battle_resolved_action","actor_id":"Eve","action_id":"1","target_id":"Ann",
+                        "status_fields":{"status_silence":999999}})"},
+        {"paralyzed", R"({"type":"battle_resolved_action","actor_id":"Eve","action_id":"2","target_id":"Ann",
+                          "applied_statuses":[{"name":"paralyzed","duration":999999}]})"},
+    };
+    for (const auto& [status, word] : words) {
+        SCOPED_TRACE(word);
+        eve.writes(R"({"type":"battle_start","enemies":[{"id":"elk","speed":1}]})");
+        ground.pass(1s);
+        ASSERT_TRUE(ann.sees_fight());
+        eve.writes(word);
+        ground.pass(500ms);
+        eve.writes(R"({"type":"battle_flee"})");
+        ground.pass(3s);
+        EXPECT_FALSE(ann.sees_fight());
+        EXPECT_GT(ann.me().statuses[status], 0);
+        EXPECT_LE(ann.me().statuses[status], 20);
+    }
+}
+
 TEST_F(FightOnScreen, WhoReadsLongerThanHisLeaderCatchesUpWithHim) {
     Guest &ann = ground.join("Ann"), &ben = ground.join("Ben");
     ann.lead(ben);

@@ -61,15 +61,18 @@ TEST(MonsterPicture, IsSharedByAllOfAKind) {
     const Assets assets(folder.path());
     SheetStore sheets(assets, {});
     MonsterPictures pictures(sheets);
-    const auto picture_of = [&pictures](const std::string& path) {
+    const auto picture_of = [&pictures](const std::string& path, int frame = 8) {
         Monster monster("Slime", 1, 0, 1);
         monster.sprite_path = path;
-        monster.battle_frame = {8, 64, 64};
+        monster.battle_frame = {frame, 64, 64};
         return pictures.get(monster);
     };
     const Image slime = picture_of("data/monsters/slime.png");
     EXPECT_EQ(to_rgba(slime.at(32, 32)).r, 8);
     EXPECT_EQ(picture_of("data/monsters/slime.png").id(), slime.id());
+    const std::uint64_t made = Image::made();
+    EXPECT_EQ(to_rgba(picture_of("data/monsters/slime.png", 9).at(32, 32)).r, 9);
+    EXPECT_EQ(Image::made(), made) << "another frame needs no other sheet";
     EXPECT_EQ(to_rgba(picture_of("old/place/slime.png").at(32, 32)).r, 8) << "found by its name";
     EXPECT_TRUE(picture_of("monsters/unknown.png")) << "there is one for all others";
     EXPECT_FALSE(picture_of(""));
