@@ -10,6 +10,7 @@
 #include "base/log.h"
 #include "base/readable_json.h"
 #include "base/text.h"
+#include "base/words.h"
 #include "engine/sound/audio.h"
 #include "figures/actor_look.h"
 #include "net/network_client.h"
@@ -19,10 +20,10 @@ namespace {
 
 constexpr std::string_view RETIRED[] = {"Enable VSync", "Always Run"};
 
-// The file of a character. Two names belong to other files of the folder, so these characters get another one.
+// The file of a character. Some names belong to other files of the folder, so these characters get another one.
 fs::path options_file(const fs::path& save_folder, std::string_view player_id) {
     std::string name = lower(player_id);
-    if (name == "remember_me" || name == "world_time") name += '-';
+    if (is_one_of(name, {"remember_me", "world_time", "login-keys"})) name += '-';
     if (name.empty() || safe_asset_path(name) != name || name.find('/') != std::string::npos) {
         throw std::invalid_argument(fmt::format("no file can be named after {}", player_id));
     }

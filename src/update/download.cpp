@@ -7,6 +7,15 @@
 #include "base/text.h"
 
 namespace qm {
+namespace {
+
+constexpr std::int64_t LARGEST = 1'000'000'000; // whatever the server offers
+
+UpdateError wrong_size(std::int64_t expected, std::int64_t got) {
+    return UpdateError(fmt::format("Downloaded size mismatch (expected {}, got {}).", expected, got));
+}
+
+} // namespace
 
 Offer Offer::read(const json::object& packet) {
     const json::value* size = find(packet, "size");
@@ -45,10 +54,12 @@ void Download::take(const json::object& packet) {
 void Download::append(const json::object& chunk) {
     const auto bytes = from_base64(text_or(chunk, "data", ""));
     if (!bytes) throw UpdateError("Bad chunk from server: it is not base64");
+    received_ += static_cast<std::int64_t>(bytes->size());
+    const std::int64_t most = total_ > 0 ? std::min(total_, LARGEST) : LARGEST;
+    if (received_ > most) throw wrong_size(most, received_);
     stream_.write(bytes->data(), static_cast<std::streamsize>(bytes->size()));
     check_writing();
     digest_.add(*bytes);
-    received_ += static_cast<std::int64_t>(bytes->size());
 }
 
 void Download::check_digest(const std::string& told) {
@@ -72,9 +83,7 @@ void Download::check_header() const {
 void Download::save() {
     stream_.close(); // the last bytes reach the disk only now, or don't
     check_writing();
-    if (total_ > 0 && received_ != total_) {
-        throw UpdateError(fmt::format("Downloaded size mismatch (expected {}, got {}).", total_, received_));
-    }
+    if (total_ > 0 && received_ != total_) throw wrong_size(total_, received_);
     check_header();
     std::error_code error, ignored;
     fs::rename(draft_, file_, error);

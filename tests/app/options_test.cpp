@@ -82,14 +82,14 @@ TEST(Options, NoKillLeavesHalfAFile) {
 TEST(Options, NobodysNameReachesAnotherFile) {
     const test::TempFolder folder;
     remember_name(folder.path(), "Remember_me");
-    folder.write("world_time.json", "{}");
+    for (const char* file : {"world_time.json", "login-keys.json"}) folder.write(file, "{}");
     fs::create_directory(folder / "saves");
-    for (const char* name : {"remember_me", "World_Time", "../outside", "a/b", "", ".."}) {
+    for (const char* name : {"remember_me", "World_Time", "LOGIN-KEYS", "../outside", "a/b", "", ".."}) {
         save_options(folder / "saves", name, default_options());
         save_options(folder.path(), name, default_options());
     }
     EXPECT_EQ(remembered_name(folder.path()), "Remember_me");
-    EXPECT_EQ(read_file(folder / "world_time.json"), "{}");
+    for (const char* file : {"world_time.json", "login-keys.json"}) EXPECT_EQ(read_file(folder / file), "{}") << file;
     EXPECT_FALSE(fs::exists(folder / "outside.json"));
 }
 

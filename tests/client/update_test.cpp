@@ -204,6 +204,7 @@ TEST_F(UpdateTest, NothingIsKeptThatWasNotChecked) {
         {"SHA256 missing. Aborting.", {.download = all + complete("")}},
         {"size mismatch (expected 6000, got 5000).",
          {.download = line_of({{"type", "download_start"}, {"size", 6'000}}) + Answers{}.download}},
+        {"size mismatch (expected 5000, got 10000).", {.download = all + all}},
         {"(MZ header missing).", {offer(0, ""), chunk(no_program) + complete(digest_of(no_program))}},
         {"Bad chunk from server:", {.download = line_of({{"type", "download_chunk"}, {"data", "TV!="}})}},
         {"longer than 256000 bytes", {.download = std::string(1'000'000, 'x')}},

@@ -46,8 +46,17 @@ std::optional<std::string> SpriteSheets::store(const json::object& packet) {
         log_line("[SPRITE][ASSET][ERR] \"{}\" is no sheet", name);
         return std::nullopt;
     }
+    // Each login brings the same ones again.
+    std::error_code is_new;
+    const std::uintmax_t before = fs::file_size(*place, is_new);
+    const std::int64_t growth = growth_ + std::int64_t(bytes->size()) - std::int64_t(is_new ? 0 : before);
+    if (growth > MOST_GROWTH) {
+        log_line("[SPRITE][ASSET][WARN] no more sheets are kept in {}", folder_.string());
+        return std::nullopt;
+    }
     fs::create_directories(folder_);
     write_atomically(*place, *bytes);
+    growth_ = growth;
 
     std::string path = text_or(packet, "sprite_path", "");
     if (path.empty()) path = std::string(SHEETS) + name;

@@ -16,6 +16,7 @@ namespace qm {
 class SpriteSheets {
 public:
     static constexpr std::size_t MAX_BYTES = 1'000'000;
+    static constexpr std::int64_t MOST_GROWTH = 200'000'000; // of the folder, until the game ends
 
     // With an empty folder nothing is kept, and nothing fetched.
     explicit SpriteSheets(fs::path folder) : folder_(std::move(folder)) {}
@@ -32,6 +33,7 @@ public:
 
 private:
     fs::path folder_;
+    std::int64_t growth_ = 0;
     ExpiringMap<std::string, bool, Tick> asked_{2s};
 };
 
