@@ -8,7 +8,7 @@ namespace tables {
 namespace {
 
 // Client and server must have the same. CONTRIBUTING.md says when it has to be raised.
-constexpr std::string_view VERSION = "1.4\n";
+constexpr std::string_view VERSION = "1.5\n";
 
 }  // namespace
 
