@@ -1,9 +1,12 @@
 #include "client/frame_loop.h"
 
 #include <SDL2/SDL_video.h>
+#include <epoxy/gl.h>
 #include <gtest/gtest.h>
 
 #include <cstdlib>
+
+#include "engine/leaks_of_drivers.h"
 
 namespace qm {
 namespace {
@@ -40,6 +43,39 @@ TEST(FrameLoop, GoesOnWithoutAPictureWhileNobodyCanSeeTheWindow) {
         EXPECT_EQ(screen.drawings, drawings) << name;
         EXPECT_EQ(screen.updates, 1) << name;
         EXPECT_EQ(loop.is_seen(), drawings == 1) << name;
+    }
+}
+
+struct Red final : ModalScreen {
+    void update(Tick, Size) override {}
+    void draw(Canvas& canvas, const Pointer&) override { canvas.fill(canvas.area(), {255, 0, 0, 255}); }
+};
+
+TEST(FrameLoop, ShowsItsPictureAgainWhenADriverHasRefusedItAfterASleep) {
+    [[maybe_unused]] const LeaksOfDrivers unchecked;
+    setenv("SDL_VIDEODRIVER", "offscreen", 1);
+    std::chrono::milliseconds passed{};
+    ClientSettings settings;
+    settings.window.opengl = settings.window.opengl_without_card = true;
+    ClientContext context(
+        settings, {}, {.tick = [&] { return Tick{} + 1h + passed; }, .wall = [&] { return WallTime{} + 1h + passed; }});
+    if (!context.window.uses_opengl()) GTEST_SKIP() << "no OpenGL here";
+    FrameLoop loop(context);
+    Red screen;
+    const auto opened = context.screens.open(screen);
+    const auto shown = [&] {
+        loop.frame({});
+        return to_rgba(context.window.canvas().read().at(9, 9)).r;
+    };
+    EXPECT_EQ(shown(), 255);
+    const auto willing = epoxy_glCheckFramebufferStatus;
+    for (int sleep = 0; sleep < 2; ++sleep) {
+        passed += 1min;
+        epoxy_glCheckFramebufferStatus = [](GLenum) -> GLenum { return 0; };
+        for (int frame = 0; frame < 120; ++frame, passed += 16ms) loop.frame({});
+        epoxy_glCheckFramebufferStatus = willing;
+        passed += 1s;
+        EXPECT_EQ(shown(), 255);
     }
 }
 

@@ -2,6 +2,7 @@
 #include <dlfcn.h>
 #include <gmock/gmock.h>
 #include <netdb.h>
+#include <sys/resource.h>
 
 #include <boost/asio/co_spawn.hpp>
 #include <boost/asio/detached.hpp>
@@ -471,6 +472,23 @@ TEST(Connection, ComesBackAfterTheServerDoes) {
     ASSERT_TRUE(live.finish(live.client.login("Phoenix", "password of Phoenix")).ok());
     EXPECT_TRUE(live.frames_until([&] { return live.client.mirror().clock()->time > 1; }))
         << "the new server's clock begins anew, and counts";
+}
+
+// The name is looked up on a thread of its own, which finds no file to be had.
+TEST(Connection, IsTriedAgainWhereTheMachineHadNothingLeftForIt) {
+    NetworkSettings settings = settings_for(server());
+    settings.packed_authority = read_file(settings.authority).value();
+    settings.authority.clear();
+    LiveClient live(settings);
+    rlimit usual{};
+    ::getrlimit(RLIMIT_NOFILE, &usual);
+    for (int time = 0; time < 2; ++time) {
+        const rlimit none{3, usual.rlim_max};
+        ::setrlimit(RLIMIT_NOFILE, &none);
+        EXPECT_EQ(live.finish(live.client.connect()).kind, Kind::no_connection);
+        ::setrlimit(RLIMIT_NOFILE, &usual);
+        EXPECT_EQ(live.finish(live.client.connect()).reason, "");
+    }
 }
 
 // As when a notebook goes from one network to another: the system tells of a broken line after a quarter of an hour.
