@@ -16,6 +16,12 @@ bool is_sheet_name(std::string_view name) {
            equal_ignoring_case(name.substr(name.size() - 4), ".png");
 }
 
+// Of a disk, on which the smallest file has a block of its own.
+std::int64_t room_for(std::uintmax_t bytes) {
+    constexpr std::uintmax_t BLOCK = 4'096;
+    return static_cast<std::int64_t>((bytes + BLOCK - 1) / BLOCK * BLOCK);
+}
+
 } // namespace
 
 std::optional<fs::path> SpriteSheets::file(std::string_view sprite_path) const {
@@ -49,7 +55,7 @@ std::optional<std::string> SpriteSheets::store(const json::object& packet) {
     // Each login brings the same ones again.
     std::error_code is_new;
     const std::uintmax_t before = fs::file_size(*place, is_new);
-    const std::int64_t growth = growth_ + std::int64_t(bytes->size()) - std::int64_t(is_new ? 0 : before);
+    const std::int64_t growth = growth_ + room_for(bytes->size()) - (is_new ? 0 : room_for(before));
     if (growth > MOST_GROWTH) {
         log_line("[SPRITE][ASSET][WARN] no more sheets are kept in {}", folder_.string());
         return std::nullopt;
