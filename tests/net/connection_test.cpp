@@ -2,7 +2,6 @@
 #include <dlfcn.h>
 #include <gmock/gmock.h>
 #include <netdb.h>
-#include <sys/resource.h>
 
 #include <boost/asio/co_spawn.hpp>
 #include <boost/asio/detached.hpp>
@@ -27,6 +26,7 @@ struct NameServer {
     std::vector<const char*> addresses; // none: the system is asked
     int fault = 0;
     std::chrono::milliseconds takes{0};
+    bool has_no_thread = false; // the machine is full, and nobody is asked
 };
 class {
 public:
@@ -49,8 +49,9 @@ private:
 // In the place of the system's, for all of this program.
 extern "C" int getaddrinfo(const char* host, const char* port, const addrinfo* hints, addrinfo** found) {
     static const auto ask_system = reinterpret_cast<decltype(&getaddrinfo)>(::dlsym(RTLD_NEXT, "getaddrinfo"));
-    const auto [addresses, fault, takes] = name_server.get();
+    const auto [addresses, fault, takes, has_no_thread] = name_server.get();
     if (!host || std::string_view(host) != "localhost") return ask_system(host, port, hints, found);
+    if (has_no_thread) throw std::system_error(EAGAIN, std::generic_category());
     std::this_thread::sleep_for(takes);
     if (fault != 0) return fault;
     if (addresses.empty()) return ask_system(host, port, hints, found);
@@ -474,20 +475,11 @@ TEST(Connection, ComesBackAfterTheServerDoes) {
         << "the new server's clock begins anew, and counts";
 }
 
-// The name is looked up on a thread of its own, which finds no file to be had.
-TEST(Connection, IsTriedAgainWhereTheMachineHadNothingLeftForIt) {
-    NetworkSettings settings = settings_for(server());
-    settings.packed_authority = read_file(settings.authority).value();
-    settings.authority.clear();
-    LiveClient live(settings);
-    rlimit usual{};
-    ::getrlimit(RLIMIT_NOFILE, &usual);
-    for (int time = 0; time < 2; ++time) {
-        const rlimit none{3, usual.rlim_max};
-        ::setrlimit(RLIMIT_NOFILE, &none);
-        EXPECT_EQ(live.finish(live.client.connect()).kind, Kind::no_connection);
-        ::setrlimit(RLIMIT_NOFILE, &usual);
-        EXPECT_EQ(live.finish(live.client.connect()).reason, "");
+TEST(Connection, IsTriedAgainWhereTheMachineHadNoThreadForIt) {
+    LiveClient live(settings_for(server()));
+    for (const bool has_none : {true, false, true, false}) {
+        name_server.set({.has_no_thread = has_none});
+        EXPECT_EQ(live.finish(live.client.connect()).ok(), !has_none);
     }
 }
 
