@@ -226,7 +226,7 @@ keep_log() {
 choose_player_folder() {
     local folder
     folder=$(setting QM_DATA_DIR "$SERVER_SETTINGS")
-    [[ $folder/ != "~/"* ]] || folder=$HOME${folder:1} # as the server reads it
+    [[ $folder/ != "~/"* ]] || folder=${HOME-"~"}${folder:1} # as the server reads it
     [ -n "$folder" ] || export QM_DATA_DIR=run/server
     [ -z "$folder" ] || [ -d "$folder" ] ||
         say "$folder is new, and has no players yet. If there should be some, its disk is missing."

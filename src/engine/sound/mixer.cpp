@@ -159,7 +159,8 @@ private:
 };
 
 // Since 2.28 the library has one line to PulseAudio for all devices, and takes up no other one when that has ended.
-// With an earlier one, a new beginning would end the program when the service comes back without anything to play on.
+// Only then is a new beginning worth its risk: it ends the program when the service is back without anything to play
+// on.
 bool keeps_one_line() {
     SDL_version library;
     SDL_GetVersion(&library);
